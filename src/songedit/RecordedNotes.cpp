@@ -146,25 +146,22 @@ void SeqRecorder::FinishRecordedNote(HeldNote note, double endBeat) {
   }
   WriteNote(note, length);
   for (int track = 0; track < kGlobalTrack; ++track) {
-    if (note.trackMask >> track & 1) EndOlderNotes(track, note);
+    if (note.trackMask >> track & 1) KeepStrokesApart(track, note);
   }
 }
 
-// Of the same key. One that ends a hair after this one begins would swallow its stroke. A longer
-// one was ended by the hand that let go of the key.
-void SeqRecorder::EndOlderNotes(int track, const HeldNote& held) {
+// A note that reaches a hair over its key's next stroke would swallow that.
+void SeqRecorder::KeepStrokesApart(int track, const HeldNote& held) {
   SeqNote& written = *FindNote(track, held).note;
-  const float end = held.start + written.length;
+  const auto part = [](SeqNote& first, float overlap) {
+    if (overlap > 0 && overlap < 2 * kOverlap) first.length -= overlap;
+  };
   for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
     for (SeqNote& other : item.notes) {
       if (&other == &written || other.pitch != held.pitch) continue;
-      const float start = item.start + other.start, otherEnd = start + other.length;
-      if (start > held.start) {
-        if (end > start && end < start + 2 * kOverlap) written.length = start - held.start;
-      } else if (otherEnd > held.start) {
-        other.length =
-            std::min(otherEnd, otherEnd < held.start + 2 * kOverlap ? held.start : end) - start;
-      }
+      const float start = item.start + other.start;
+      start < held.start ? part(other, start + other.length - held.start)
+                         : part(written, held.start + written.length - start);
     }
   }
 }

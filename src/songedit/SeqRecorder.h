@@ -106,7 +106,7 @@ class SeqRecorder {
   };
   NotePlace FindNote(int track, const HeldNote& note) const;
   void FinishRecordedNote(HeldNote note, double endBeat);
-  void EndOlderNotes(int track, const HeldNote& note);
+  void KeepStrokesApart(int track, const HeldNote& note);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);
   void GrowToCursor();

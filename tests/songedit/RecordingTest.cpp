@@ -450,14 +450,13 @@ TEST_F(RecordingTest, AnArpeggiatorHasBothKeysWhereTheyOverlapped) {
   EXPECT_GT(Items(0).at(0).notes.at(0).length, 0.25f);
 }
 
-// As it was heard.
-TEST_F(RecordingTest, AHandEndsTheSongsNoteOfTheSameKey) {
+TEST_F(RecordingTest, AHandLeavesALongNoteOfTheSameKeyInTheSong) {
   Add(0, 0, 8, {{.start = 0, .length = 4, .pitch = 60}});
   Arm(0);
   Key(60, 1, 1);
   Play(3);
   edit.transport.StopPlayback();
-  EXPECT_NEAR(Items(0)[0].notes[0].length, 2, kFrame);
+  EXPECT_EQ(Items(0)[0].notes[0].length, 4);
 }
 
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
