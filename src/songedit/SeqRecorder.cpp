@@ -179,7 +179,8 @@ void SeqRecorder::SyncRecordArmToPlugin() {
     selected |= (mEdit.plugin.ParamValue(ParamIndex::Block(t, kSlotOscOn)) >= 0.5) << t;
   }
   const int recorded = mEdit.links.ArpLeaders(mEdit.links.Closure(selected));
-  const int playing = recorded != 0 ? mEdit.links.ArpFollowers(recorded) : kAllOscillators;
+  const int playing =
+      mEdit.selectedTrackMask != 0 ? mEdit.links.ArpFollowers(recorded) : kAllOscillators;
   SetRecordTracks(playing, recorded);
 }
 
@@ -248,6 +249,8 @@ void SeqRecorder::Reset() {
 void SeqRecorder::Tick() {
   if (std::exchange(mGoesOn, false) && IsTransportRunning()) UpdateRecordingState();
   FollowCountIn();
+  if (mEdit.recording && mEdit.selectedTrackMask == 0)
+    SyncRecordArmToPlugin();  // of all that is on
   const Transport& transport = mEdit.plugin.transport;
   const bool isRecording = mEdit.recording && mEdit.playing;
   const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew

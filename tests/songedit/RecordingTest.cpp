@@ -372,6 +372,18 @@ TEST_F(RecordingTest, WhatIsHeardIsRecorded) {
   EXPECT_EQ(record(), (Counts{2, 1, 0})) << "a legato one plays a chord's root";
 }
 
+TEST_F(RecordingTest, AnOscillatorThatIsSwitchedOnRecordsWhatItPlays) {
+  edit.SelectTrack(kGlobalTrack, false, false);
+  edit.recorder.PressRecord();
+  Play(1);
+  synth.EditParam(ParamIndex::Block(1, kSlotOscOn), 1);
+  Key(60, 0.5, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(1).size(), 1u);
+  EXPECT_EQ(Items(1)[0].notes.size(), 1u);
+}
+
 TEST_F(RecordingTest, AHeldKeySnapsWhenItsTrackIsDisarmed) {
   edit.snapBeats = 0.25f;
   edit.ToggleArm(0);
