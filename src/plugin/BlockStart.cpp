@@ -66,7 +66,9 @@ void Zarvine::AdvanceSong() {
                  block.songLeads};
   next.inputLatency = InputLatency();
   for (const ZarvineDSP& engine : engines) next.oscillatorsSoloed |= engine.params.IsOn(kSlotSolo);
+  const bool countedIn = transport.countingIn;
   song.Advance(next);
+  lanesAreDue |= countedIn && !transport.countingIn;  // the song has begun within the block
 }
 
 void Zarvine::FollowFxRouting() {
