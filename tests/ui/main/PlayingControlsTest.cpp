@@ -211,6 +211,16 @@ TEST_F(PlayingControls, LargeKeysBeginAtTheirOctaveAndShowWhatOthersPlay) {
   }
 }
 
+TEST_F(PlayingControls, BothKeyboardsShowOneModulationWheel) {
+  plugin.editor->SetBigKeysMode(true);
+  editor.Advance(50);
+  const IRECT r = plugin.editor->pianoRollOverlay->mRECT;
+  editor.Click({r.L + 90, (r.T + r.B) / 2});
+  plugin.editor->SetBigKeysMode(false);
+  editor.Advance(50);
+  EXPECT_GT(editor.Find(kTagModWheel)->GetValue(), 0.2);
+}
+
 TEST_F(PlayingControls, AMenuOfTheLargeKeysIsDismissedByTheirButtonsAndByEscape) {
   plugin.editor->SetBigKeysMode(true);
   editor.Advance(50);
