@@ -158,14 +158,7 @@ void Modulation::Play(int source, double value, int frame) {
   Change(source, value, frame);
 }
 
-void Modulation::MoveWheel(int source, double value) {
-  if (mKept[source - kSharedPitchBend] == 0) Change(source, value, 0);
-}
-
-void Modulation::KeepWheel(int source) {
-  constexpr int kMoment = 4096;  // frames: longer than it takes until the next message comes
-  mKept[source - kSharedPitchBend] = kMoment;
-}
+void Modulation::MoveWheel(int source, double value) { Change(source, value, 0); }
 
 void Modulation::ReturnWheel(int source) {
   Change(source, mOwnWheels[source - kSharedPitchBend], 0);
@@ -206,7 +199,6 @@ void Modulation::EndBlock(int frames) {
   GoTo(frames);
   playerChanges.erase(playerChanges.begin(), playerChanges.begin() + ptrdiff_t(played));
   for (PlayerChange& change : playerChanges) change.frame -= frames;
-  for (int& left : mKept) left = std::max(left - frames, 0);
   for (int& left : mGlides) left = std::max(left - frames, 0);
   played = 0;
   now = 0;

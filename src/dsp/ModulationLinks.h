@@ -126,8 +126,8 @@ struct Modulation {
   void Play(int source, double value, int frame);  // kSharedPitchBend to kSharedBreath
   // Pitch bend and modulation wheel: what else moves one leaves the player's own where it stands.
   void MoveWheel(int source, double value);
-  void KeepWheel(int source);  // for a moment nothing else moves it
   void ReturnWheel(int source);
+  void SetOwnWheel(int source, double value) { mOwnWheels[source - kSharedPitchBend] = value; }
   double OwnWheel(int source) const { return mOwnWheels[source - kSharedPitchBend]; }
   void GoTo(int frame);       // the sources have their values of that frame
   void EndBlock(int frames);  // frames count from the next one on
@@ -155,8 +155,7 @@ struct Modulation {
   void Change(int source, double value, int frame);
 
   double mOwnWheels[2] = {};
-  int mKept[2] = {};                          // frames for which each wheel still is
-  std::array<int, kPlayerSources> mGlides{};  // ... and for which each source is heard gliding
+  std::array<int, kPlayerSources> mGlides{};  // frames for which each source is heard gliding
 };
 
 }  // namespace zarvine

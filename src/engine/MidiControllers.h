@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 namespace zarvine {
 
 // MIDI controllers that engines understand.
@@ -20,5 +22,7 @@ enum MidiController : int {
 constexpr double kMidiTop = 127;  // the highest value of a data byte
 
 inline bool IsPedalDown(int value) { return value >= 64; }
+// Cheap wheels rest a little off. `position`: -1 or 0 to 1.
+inline bool IsWheelAway(double position) { return std::abs(position) > 0.02; }
 
 }  // namespace zarvine

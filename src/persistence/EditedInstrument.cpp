@@ -142,14 +142,12 @@ void EditedInstrument::SetProject(const ProjectSnapshot& target) {
 
 void EditedInstrument::OnGestureBegins(int param) {
   mPlugin.touchedParam = param;
-  if (mPlugin.openProject) mPlugin.openProject->RecordParamAutomation(param);
+  mPlugin.RecordHeldParam();
 }
 
 void EditedInstrument::OnGestureEnds(int param) {
-  if (mPlugin.openProject) {
-    mPlugin.openProject->RecordParamAutomation(param);
-    mPlugin.openProject->ThinRecordedAutomation(param);
-  }
+  mPlugin.RecordHeldParam();
+  if (mPlugin.openProject) mPlugin.openProject->EndParamAutomation(param);
   mPlugin.touchedParam = -1;
 }
 

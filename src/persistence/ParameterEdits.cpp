@@ -33,11 +33,19 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   }
   if (!pushingAutomatedValues) autosave.hasChanged = true;
   if (openProject && byUser && touchedParam < 0) {
-    history.ExtendParamStep(param, [&] { openProject->RecordParamLeap(param, before); });
-  } else if (openProject && byUser && touchedParam == param) {
-    openProject->RecordParamAutomation(param);
+    history.ExtendParamStep(param, [&] {
+      openProject->RecordParamAutomation(param, before);
+      openProject->EndParamAutomation(param);
+    });
+  } else if (byUser && touchedParam == param) {
+    RecordHeldParam();
   }
   if (paramFollower) paramFollower->OnParamChanged(param, byUser);
+}
+
+void Zarvine::RecordHeldParam() {
+  const int held = touchedParam;
+  if (openProject && held >= 0) openProject->RecordParamAutomation(held, history.ValueBefore(held));
 }
 
 void Zarvine::SnapLoopToZeroCrossings(int o) {

@@ -6,7 +6,9 @@
 #include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "framework/core/UiLoop.h"
+#include "plugin/AudioBlock.h"
 #include "plugin/HeldKeys.h"
+#include "plugin/RecordedMidi.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/SongPlayer.h"
 
@@ -15,9 +17,13 @@ namespace zarvine {
 namespace {
 
 constexpr int kAllOscillators = (1 << kOscillators) - 1;
+constexpr int kAllTracks = (1 << kTracks) - 1;
 
-unsigned WheelBit(int oscillator, int source) {
-  return 1u << (2 * oscillator + source - kSharedPitchBend);
+unsigned WheelBit(int track, int wheel) { return 1u << (2 * track + wheel - kSharedPitchBend); }
+
+// `lanes`: those that move wheels, two bits a track. The global one is heard on all oscillators.
+bool IsMoved(int oscillator, int wheel, unsigned lanes) {
+  return lanes & (WheelBit(oscillator, wheel) | WheelBit(kGlobalTrack, wheel));
 }
 
 bool IsSlot(int param, int slot) {
@@ -94,7 +100,7 @@ void Zarvine::ApplyAutomationLanes() {
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, played.length));
     }
   }
-  ReturnWheels(wheels & ~heldWheels);
+  ReturnWheels(wheels);
   movedParams.TakeAll([&](int param) {
     if (heldParams[size_t(param)]) return movedParams.Mark(param);
     iplug::IParam& moved = *GetParam(param);
@@ -107,11 +113,37 @@ void Zarvine::ApplyAutomationLanes() {
   EndUnheldNotes(ending & silent);
 }
 
-void Zarvine::ReturnWheels(unsigned wheels) {
-  for (int o = 0; wheels && o < kOscillators; ++o) {
-    Modulation& modulation = engines[size_t(o)].modulation;
-    for (int source : {kSharedPitchBend, kSharedModWheel}) {
-      if (wheels & WheelBit(o, source)) modulation.ReturnWheel(source);
+// ---- Wheels
+
+// A hand records one to these tracks. What their lanes say, which would pull at it, waits until it
+// has ended.
+void Zarvine::HoldWheel(int wheel, int tracks, uint64_t until) {
+  const bool isGlobal = tracks >> kGlobalTrack & 1;
+  wheelHands[size_t(wheel - kSharedPitchBend)] = {isGlobal ? kAllTracks : tracks, until};
+  const unsigned before = heldWheels;
+  for (int t = 0; t < kTracks; ++t) {
+    if (IsInHand(t, wheel)) heldWheels &= ~WheelBit(t, wheel);
+  }
+  ReturnWheels(before);
+}
+
+bool Zarvine::IsInHand(int track, int wheel) const {
+  const WheelHand& hand = wheelHands[size_t(wheel - kSharedPitchBend)];
+  const bool records = (recordedMidi.recording || recordedMidi.armedTracks) && !block.rendering;
+  return records && (hand.tracks >> track & 1) && block.clock < hand.until;
+}
+
+bool Zarvine::IsOnLane(int oscillator, int wheel) const {
+  const bool isWheel = wheel == kSharedPitchBend || wheel == kSharedModWheel;
+  return isWheel && player.IsPlaying() && IsMoved(oscillator, wheel, heldWheels);
+}
+
+// Where lanes have moved them `before` and don't any more.
+void Zarvine::ReturnWheels(unsigned before) {
+  for (int o = 0; before != heldWheels && o < kOscillators; ++o) {
+    for (int wheel : {kSharedPitchBend, kSharedModWheel}) {
+      const bool returns = IsMoved(o, wheel, before) && !IsMoved(o, wheel, heldWheels);
+      if (returns) engines[size_t(o)].modulation.ReturnWheel(wheel);
     }
   }
 }
@@ -119,6 +151,7 @@ void Zarvine::ReturnWheels(unsigned wheels) {
 // The song has stopped. What it leaves sounding rings out as it was: a fade would come back at
 // once.
 void Zarvine::ReturnAutomation() {
+  wheelHands = {};
   movedParams.TakeAll([this](int param) {
     GetParam(param)->Return();
     automatedParams.Mark(param);
@@ -167,12 +200,13 @@ void Zarvine::ApplyAutomationValue(int track, int target, float value) {
   if (!std::isfinite(value)) return;
   value = std::clamp(value, 0.0f, 1.0f);
   if (target == kPitchBendTarget || target == kModWheelTarget) {
+    const bool bends = target == kPitchBendTarget;
+    const int wheel = bends ? kSharedPitchBend : kSharedModWheel;
+    if (IsInHand(track, wheel)) return;
+    heldWheels |= WheelBit(track, wheel);
     for (int o = 0; o < kOscillators; ++o) {
       if (track != o && track != kGlobalTrack) continue;
-      const bool bends = target == kPitchBendTarget;
-      const int source = bends ? kSharedPitchBend : kSharedModWheel;
-      engines[size_t(o)].modulation.MoveWheel(source, bends ? 2 * value - 1 : value);
-      heldWheels |= WheelBit(o, source);
+      engines[size_t(o)].modulation.MoveWheel(wheel, bends ? 2 * value - 1 : value);
     }
     return;
   }

@@ -26,7 +26,7 @@ class EngineNotes : public NoteTarget {
     for (int o = 0; o < kOscillators; ++o) tracks &= ~((IsLegato(o) != legato) << o);
     if (tracks || !legato) Record(message, tracks);
   }
-  void Record(const iplug::IMidiMsg& message, int tracks, double before = 0) {
+  void Record(const iplug::IMidiMsg& message, int tracks, const WheelPlaces& before = {}) {
     mRecording.Write({message, mTransport.BeatAt(message.offset),
                       mTransport.PositionAt(message.offset), before, tracks, mTransport.playing,
                       mTransport.leadsIntoLoop});

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <utility>
 
 #include "dsp/ScaleSnap.h"
 #include "engine/MidiControllers.h"
@@ -158,15 +157,14 @@ void HeldKeys::RecordAgain() {
   WriteTake();
 }
 
-int HeldKeys::MoveWheel(int wheel, int oscillators, bool rests) {
-  const size_t w = size_t(wheel - kSharedPitchBend);
-  oscillators |= mMovedBySong[w];
-  if (rests) {
-    mMovedBySong[w] = 0;
-    return oscillators | std::exchange(mMoved[w], 0);
-  }
-  if (PlaysAll()) mMovedBySong[w] = oscillators;
-  mMoved[w] |= oscillators;
+int HeldKeys::MoveWheel(int wheel, int oscillators, double position) {
+  int& bySong = mMovedBySong[size_t(wheel - kSharedPitchBend)];
+  int& moved = mMoved[size_t(wheel - kSharedPitchBend)];
+  oscillators |= bySong;
+  if (!IsWheelAway(position)) oscillators |= moved;
+  if (PlaysAll()) bySong = oscillators;
+  moved |= oscillators;
+  if (position == 0) bySong = moved = 0;
   return oscillators;
 }
 

@@ -86,7 +86,7 @@ class HeldKeys {
   iplug::Relaxed<bool> unseen = false;  // set by the UI thread
   // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what
   // it has moved comes back to rest with it, whoever plays by then.
-  int MoveWheel(int wheel, int oscillators, bool rests);
+  int MoveWheel(int wheel, int oscillators, double position);
 
   // While a chord is recorded each key joins or leaves it; it begins with what sounds.
   void StartChordRecording();

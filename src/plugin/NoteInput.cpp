@@ -100,7 +100,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
       // On other channels it bends the notes of that channel only.
       const bool bendsAll = message.Channel() == 0;
       RecordWheel(message, kSharedPitchBend, bend);
-      return SendTo(heldKeys.Oscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
+      return SendTo(WheelOscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
     }
     case IMidiMsg::kPolyPressure:
     case IMidiMsg::kProgram:
@@ -115,7 +115,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
   switch (message.data1) {
     case kModWheel:
       RecordWheel(message, kSharedModWheel, position);
-      return SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
+      return SendTo(WheelOscillators(), message, kSharedModWheel, position);
     case kBreath:
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
@@ -142,33 +142,52 @@ void Zarvine::PlayController(const IMidiMsg& message) {
 
 // `wheel`: the source that the message moves in these oscillators, or -1.
 void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double position) {
-  if (wheel >= 0) oscillators = heldKeys.MoveWheel(wheel, oscillators, position == 0);
+  if (wheel >= 0) oscillators = heldKeys.MoveWheel(wheel, oscillators, position);
   for (int o = 0; o < kOscillators; ++o) {
     if (!(oscillators >> o & 1)) continue;
-    if (wheel >= 0) engines[o].modulation.Play(wheel, position, message.offset);
+    Modulation& modulation = engines[size_t(o)].modulation;
+    if (wheel >= 0 && IsOnLane(o, wheel)) {
+      modulation.SetOwnWheel(wheel, position);  // heard when the lane has ended
+    } else if (wheel >= 0) {
+      modulation.Play(wheel, position, message.offset);
+    }
     engineNotes.Send(o, message, {});
   }
 }
 
-// Before it moves.
+// Those that a wheel moves. What the global track records is heard on all of them.
+int Zarvine::WheelOscillators() const {
+  const bool records = transport.playing || transport.countingIn;
+  return records && (recordedMidi.armedTracks >> kGlobalTrack & 1) ? (1 << kOscillators) - 1
+                                                                   : heldKeys.Oscillators();
+}
+
+// Before it moves to `position`.
 void Zarvine::RecordWheel(const IMidiMsg& message, int wheel, double position) {
-  if (heldKeys.unseen || HostWaits()) return;  // else an armed track records them
-  const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
-  // Hosts that start or loop tell where the wheels are. A lane of that would hold them there.
-  const auto isThere = [&](const ZarvineDSP& engine) {
-    return engine.modulation.OwnWheel(wheel) == position;
-  };
-  if (!bendsOne && std::all_of(engines.begin(), engines.end(), isThere)) return;
-  int tracks = recordedMidi.armedTracks;
+  if (heldKeys.unseen || HostWaits()) return;
+  if (!(transport.playing || transport.countingIn)) return;
+  const int moved = WheelOscillators();
+  int tracks = recordedMidi.armedTracks & (moved | 1 << kGlobalTrack);
   if (recordedMidi.recording) tracks |= heldKeys.Oscillators();
-  if (!tracks || !(transport.playing || transport.countingIn)) return;
-  int first = 0;
-  while (first < kOscillators - 1 && !(tracks >> first & 1)) ++first;
-  engineNotes.Record(message, tracks, engines[size_t(first)].modulation.OwnWheel(wheel));
-  // The lanes that it is written to would pull at the hand.
-  for (int o = 0; o < kOscillators && !bendsOne; ++o) {
-    if (heldKeys.Oscillators() >> o & 1) engines[size_t(o)].modulation.KeepWheel(wheel);
+  if (!tracks) return;
+
+  // On other channels it has a place for each of them, which nobody remembers.
+  const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
+  bool moves = bendsOne;
+  WheelPlaces before{};
+  for (int o = kOscillators - 1; o >= 0 && !bendsOne; --o) {
+    const double place = engines[size_t(o)].modulation.OwnWheel(wheel);
+    before[size_t(o)] = float(place);
+    if (!(moved >> o & 1)) continue;
+    before[kGlobalTrack] = float(place);
+    moves |= place != position;
   }
+  // Hosts that start or loop tell where the wheels are. A lane of that would hold them there.
+  if (!moves) return;
+  engineNotes.Record(message, tracks, before);
+  const bool isHeld = wheel == kSharedPitchBend && IsWheelAway(position);
+  const uint64_t stays = uint64_t(message.offset + kHandStays * engines[0].sampleRate);
+  HoldWheel(wheel, tracks, isHeld ? UINT64_MAX : block.clock + stays);
 }
 
 // After the last message for this block.

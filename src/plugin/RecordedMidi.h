@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 
@@ -9,11 +10,17 @@
 
 namespace zarvine {
 
+// While a track records a wheel, its lane doesn't pull at the hand: for some time after each move,
+// and as long as the pitch is bent.
+constexpr double kHandStays = 0.35;  // seconds
+
+using WheelPlaces = std::array<float, 9>;  // on each track: -1 or 0 to 1
+
 struct RecordedMidiEvent {
   iplug::IMidiMsg message;
   double beat = 0;             // on a clock that runs on through loops
   double position = 0;         // in the arrangement
-  double before = 0;           // of a wheel: where it stood, -1 or 0 to 1
+  WheelPlaces before{};        // of a wheel
   int32_t trackMask = 0;       // 0..7 the oscillators' tracks, 8 the global one
   bool playing = false;        // the arrangement ran
   bool leadsIntoLoop = false;  // see Transport

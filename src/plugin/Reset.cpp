@@ -42,6 +42,7 @@ void Zarvine::ResetRate() {
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
   block.volume.Reset();
   block.clock = block.playedUntil = 0;  // steps fall on the same frames in every render of a song
+  wheelHands = {};
 
   SettleModulation();
   pedals.InitPedals(rate);

@@ -227,6 +227,7 @@ class Zarvine : public iplug::PluginBase {
   // Stores a plain value, applies it and shows it; the host reads it soon: for what is pasted.
   void PasteParam(int param, double value);
   void EditParam(int param, double value);  // plain, as if the user had turned its knob
+  void RecordHeldParam();  // to the arrangement, if a hand is on one and its track records
   void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
   void OnPressBegins() override;
   void OnPressEnds() override;
@@ -404,6 +405,7 @@ class Zarvine : public iplug::PluginBase {
   void PlayMidi(const iplug::IMidiMsg& message);
   void PlayController(const iplug::IMidiMsg& message);
   void SendTo(int oscillators, const iplug::IMidiMsg& message, int wheel = -1, double position = 0);
+  int WheelOscillators() const;
   void RecordWheel(const iplug::IMidiMsg& message, int wheel, double position);
   void FinishMidi();
   void PlayLaneNote(const LaneNote& note, int offset);
@@ -460,7 +462,10 @@ class Zarvine : public iplug::PluginBase {
   void ApplyAutomationValue(int track, int target, float value);
   void AutomationMoved(int param);
   void FollowAutomation(int follower, int param);
-  void ReturnWheels(unsigned wheels);
+  void HoldWheel(int wheel, int tracks, uint64_t until);
+  bool IsInHand(int track, int wheel) const;
+  bool IsOnLane(int oscillator, int wheel) const;
+  void ReturnWheels(unsigned before);
   void ReturnAutomation();
   void EndUnheldNotes(int oscillators);  // a bit each
   // ArpLinks.cpp
@@ -477,9 +482,15 @@ class Zarvine : public iplug::PluginBase {
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   iplug::ChangedSet movedParams{kParameters};      // by lanes, since the song began to play
   std::bitset<kParameters> heldParams;             // by lanes, where they were read last
-  unsigned heldWheels = 0;                         // by lanes: two bits an oscillator
-  bool lanesAreDue = false;                        // something else has moved what they hold
-  bool automationMoves = false;                    // what changes now; under the engine lock
+  unsigned heldWheels = 0;                         // by lanes: two bits a track
+  // A hand that records a wheel to these tracks, up to a frame of the block's clock.
+  struct WheelHand {
+    int tracks = 0;
+    uint64_t until = 0;
+  };
+  std::array<WheelHand, 2> wheelHands;  // pitch bend, modulation
+  bool lanesAreDue = false;             // something else has moved what they hold
+  bool automationMoves = false;         // what changes now; under the engine lock
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
   MissedControls missedControls;  // while a song renders

@@ -139,9 +139,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   std::vector<uint8_t> BuildMidiExport() const;  // empty: there are no notes
 
   // ---- What the instrument tells: InstrumentMoves.cpp
-  void RecordParamAutomation(int param) override;
-  void RecordParamLeap(int param, double before) override;
-  void ThinRecordedAutomation(int param) override;
+  void RecordParamAutomation(int param, double before) override;
+  void EndParamAutomation(int param) override;
   void FollowConnections() override { links.FollowConnections(true); }
   void StopRecording() override;
   void LeaveWindow() override;

@@ -39,22 +39,13 @@ int ArrangementEditor::RecordingTrackOf(int param) const {
   return !isApplying && IsArmed(track) ? track : -1;
 }
 
-void ArrangementEditor::RecordParamAutomation(int param) {
-  const int track = RecordingTrackOf(param);
-  if (track >= 0) recorder.RecordAutomationValue(track, param, ParamPosition(param));
-}
-
-void ArrangementEditor::RecordParamLeap(int param, double before) {
+void ArrangementEditor::RecordParamAutomation(int param, double before) {
   const int track = RecordingTrackOf(param);
   if (track < 0) return;
-  const auto from = float(plugin.GetParam(param)->Normalize(before));
-  recorder.RecordAutomationValue(track, param, ParamPosition(param), -1, from);
-  recorder.SendAutomation();
+  recorder.RecordParam(track, param, float(plugin.GetParam(param)->Normalize(before)));
 }
 
-void ArrangementEditor::ThinRecordedAutomation(int param) {
-  recorder.ThinRecordedAutomation(param);
-}
+void ArrangementEditor::EndParamAutomation(int param) { recorder.EndMoves(param); }
 
 void ArrangementEditor::StopRecording() {
   mWindow->FinishGesture();

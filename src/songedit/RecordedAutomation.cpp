@@ -1,8 +1,9 @@
-// Moved parameters and wheels become points of automation lanes.
+// Moved parameters and wheels become curves of automation lanes.
 #include <algorithm>
-#include <cmath>
+#include <limits>
+#include <utility>
 
-#include "framework/core/Clock.h"
+#include "engine/MidiControllers.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
@@ -11,124 +12,166 @@ namespace zarvine {
 
 namespace {
 
-constexpr int64_t kLongestPause = 350'000'000;  // ns between two points of one move
-constexpr float kSamePoint = 0.02f;             // beats
-constexpr float kHardlyMoved = 0.005f;          // beats
-constexpr float kAfterLast = 0.002f;            // beats
-constexpr float kLeap = 0.004f;                 // beats that one takes
-constexpr float kWheelStep = 0.05f;             // beats: between two of a wheel that moves
-constexpr float kThinning = 0.002f;             // of the value that a point may be left out for
-constexpr int kModWheel = 1;                    // controller
+constexpr double kGlide = 0.05;     // s: what tells nothing for longer stands still
+constexpr double kSameBeat = 1e-4;  // the clock is rounded
+constexpr float kNever = std::numeric_limits<float>::infinity();
 
-void RemovePoints(AutomationLane& lane, float first, float last) {
-  std::erase_if(lane.points, [&](const AutomationPoint& point) {
-    return point.beat > first && point.beat <= last;
-  });
-}
-
-AutomationLane& FindOrAddLane(SeqTrack& track, int target, const std::string& name) {
-  const auto known =
-      std::find_if(track.lanes.begin(), track.lanes.end(),
-                   [&](const AutomationLane& lane) { return lane.target == target; });
-  if (known != track.lanes.end()) return *known;
-  track.selectedLane = int(track.lanes.size());
-  return track.lanes.emplace_back(AutomationLane{target, name, {}, false});
+AutomationLane* FindLane(SeqTrack& track, int target) {
+  const auto isThere = [&](const AutomationLane& lane) { return lane.target == target; };
+  const auto found = std::find_if(track.lanes.begin(), track.lanes.end(), isThere);
+  return found == track.lanes.end() ? nullptr : &*found;
 }
 
 }  // namespace
+
+// ---- What moves
 
 void SeqRecorder::TakeWheel(const RecordedMidiEvent& event) {
   const iplug::IMidiMsg& message = event.message;
   const bool isBend = message.Kind() == iplug::IMidiMsg::kPitchBend;
   const bool isWheel = message.Kind() == iplug::IMidiMsg::kController && message.data1 == kModWheel;
   if (!isBend && !isWheel) return;
+  const auto onLane = [isBend](float place) { return isBend ? (place + 1) / 2 : place; };
   const float bend = float(message.data2 * 128 + message.data1 - 8192) / 8192;
-  const float value = isBend ? (bend + 1) / 2 : float(message.data2) / 127;
-  const float before = isBend ? float(event.before + 1) / 2 : float(event.before);
+  const float place = isBend ? bend : float(message.data2) / 127;
   for (int track = 0; track <= kGlobalTrack; ++track) {
     if (!(event.trackMask >> track & 1)) continue;
-    RecordAutomationValue(track, isBend ? kPitchBendTarget : kModWheelTarget, value, event.position,
-                          before);
+    Record(track, isBend ? kPitchBendTarget : kModWheelTarget, onLane(place),
+           onLane(event.before[size_t(track)]), {RangeAround(event), event.position, event.beat});
   }
 }
 
-void SeqRecorder::RecordAutomationValue(int track, int target, float value, double beat,
-                                        float before) {
+void SeqRecorder::RecordParam(int track, int param, float before) {
+  const Transport& transport = mEdit.plugin.transport;
+  Record(track, param, mEdit.ParamPosition(param), before,
+         {mEdit.PlayedRange(), transport.position, transport.beatClock});
+}
+
+void SeqRecorder::Record(int track, int target, float value, float before, HandPlace place) {
   if (!mEdit.IsTrack(track) || !(IsTransportRunning() || mEdit.preCountPending)) return;
-  double position = beat < 0 ? double(mEdit.plugin.transport.position) : beat;
-  const SeqRange range = PlaceInRange(mEdit.PlayedRange(), position);
-  const float at = float(position);
-
-  SeqTrack& owner = mEdit.tracks[size_t(track)];
-  AutomationLane& lane = FindOrAddLane(owner, target, mEdit.AutomationTargetName(target));
-  if (&lane == mEdit.ActiveLane()) mEdit.selectedPoints.clear();
-  lane.bypass = false;
-  owner.lanesShown = true;
-
-  // What the move passes over since the last point gives way.
-  const int64_t now = iplug::Now();
-  const auto last = recordedLaneKeys.find({track, target});
-  const bool goesOn = last != recordedLaneKeys.end() && now - last->second.time < kLongestPause;
-  const float from = goesOn ? last->second.beat : at, moved = at - from;
-  const float stood = !lane.points.empty() ? lane.ValueAt(at) : before < 0 ? value : before;
-  const float until = goesOn ? last->second.value : stood;
-  const auto add = [&](float pointBeat, float pointValue) {
-    const AutomationPoint point{pointBeat, std::clamp(pointValue, 0.0f, 1.0f), 0, CurveType::Power};
-    lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point, IsEarlier),
-                       point);
-  };
-  if (goesOn && std::fabs(moved) < kHardlyMoved) {
-    RemovePoints(lane, from - kAfterLast, at + kHardlyMoved);
-  } else if (goesOn && moved > 0 && moved < range.Length() / 2) {
-    RemovePoints(lane, from + kAfterLast, at + kHardlyMoved);
-  } else if (goesOn && -moved > range.Length() / 2) {  // the loop began again
-    const float earlier = lane.ValueAt(range.start - kLeap);
-    RemovePoints(lane, from + kAfterLast, range.end + kHardlyMoved);
-    RemovePoints(lane, range.start - kHardlyMoved, at + kHardlyMoved);
-    // What plays before and after the loop stays as it was.
-    if (range.start > kLeap) add(range.start - kLeap, earlier);
-    if (range.end < mEdit.lengthBeats && lane.points.back().beat < range.end) {
-      add(range.end - kLeap, until);
-      add(range.end, last->second.stood);
-    }
+  Hand* hand = FindHand(track, target, place.clock);
+  if (hand) {
+    Follow(*hand, place.clock);
   } else {
-    RemovePoints(lane, at - kSamePoint, at + kSamePoint);
+    const AutomationLane* lane = FindLane(mEdit.tracks[size_t(track)], target);
+    const bool isNew = !lane || lane->points.empty();
+    if (isNew && value == before) return;  // touched, and not moved yet
+    hand = &BeginMove(track, target, before, place);
   }
-  // Until a leap all stays as it was, and the first value of any move may be one. A wheel that is
-  // held tells nothing.
-  const bool leaps = !goesOn || (target < 0 ? moved < 0 || moved > kWheelStep
-                                            : before >= 0 && moved > kHardlyMoved);
-  const float earliest = moved < 0 ? range.start : 0;  // the leap lies behind the loop's turn
-  if (leaps && at > kLeap) add(std::max(at - kLeap, earliest), until);
-  add(at, value);
-  // Where the lane stood still up to a leap, it does so from here on.
-  const auto next = std::find_if(lane.points.begin(), lane.points.end(),
-                                 [at](const AutomationPoint& point) { return point.beat > at; });
-  const bool leadsToLeap = next != lane.points.end() && next + 1 != lane.points.end() &&
-                           next[1].beat - next->beat < 1.5f * kLeap;
-  if (leadsToLeap && std::fabs(next->value - stood) <= kThinning) next->value = value;
-  recordedLaneKeys[{track, target}] = {at, value, now, goesOn ? last->second.stood : stood};
+  hand->clock = place.clock;
+  hand->move.Add(float(hand->PositionAt(place.clock)), value);
+  const double end = EndOf(*hand);  // its lane may play from then on, before anybody looks again
+  if (end < kNever) hand->move.StandUntil(float(hand->PositionAt(end)));
   automationChanged = true;
 }
 
-void SeqRecorder::ThinRecordedAutomation(int target) {
-  for (auto key = recordedLaneKeys.begin(); key != recordedLaneKeys.end();) {
-    const auto [track, recorded] = key->first;
-    if (target != -1 && recorded != target) {
-      ++key;
-      continue;
-    }
-    for (AutomationLane& lane : mEdit.tracks[size_t(track)].lanes) {
-      if (lane.target == recorded) lane.Simplify(kThinning);
-    }
-    key = recordedLaneKeys.erase(key);
+// ---- Hands on lanes
+
+// One that has left ends its move.
+SeqRecorder::Hand* SeqRecorder::FindHand(int track, int target, double clock) {
+  const auto isThere = [&](const Hand& hand) {
+    return hand.track == track && hand.target == target;
+  };
+  const auto hand = std::find_if(mHands.begin(), mHands.end(), isThere);
+  if (hand == mHands.end()) return nullptr;
+  const bool jumped = clock < hand->clock;
+  if (!jumped && clock <= EndOf(*hand)) return &*hand;
+  LetGo(*hand, jumped ? hand->clock : clock);
+  mHands.erase(hand);
+  return nullptr;
+}
+
+SeqRecorder::Hand& SeqRecorder::BeginMove(int track, int target, float before, HandPlace place) {
+  AutomationLane& lane = OpenLane(track, target);
+  if (lane.points.empty()) lane.points = {{0, before}};
+  const SeqRange range = PlaceInRange(place.range, place.position);
+  const double shift = place.position - place.clock;
+  return mHands.emplace_back(Hand{track, target, range, shift, place.clock, NewMove(lane, range)});
+}
+
+AutomationLane& SeqRecorder::OpenLane(int track, int target) {
+  SeqTrack& owner = mEdit.tracks[size_t(track)];
+  AutomationLane* lane = FindLane(owner, target);
+  if (!lane) {
+    owner.selectedLane = int(owner.lanes.size());
+    lane = &owner.lanes.emplace_back(
+        AutomationLane{target, mEdit.AutomationTargetName(target), {}, false});
+  }
+  if (lane == mEdit.ActiveLane()) mEdit.selectedPoints.clear();
+  lane->bypass = false;
+  owner.lanesShown = true;
+  return *lane;
+}
+
+RecordedMove SeqRecorder::NewMove(const AutomationLane& lane, SeqRange range) const {
+  const iplug::IParam* param = mEdit.plugin.GetParam(lane.target);
+  const bool isSwitch = param && param->Kind() != iplug::IParam::Type::Double;
+  // What lies behind the song's end is never played.
+  const float end = range.end < mEdit.lengthBeats ? range.end : kNever;
+  return {lane, end, isSwitch ? 0 : float(BeatsIn(kGlide))};
+}
+
+double SeqRecorder::BeatsIn(double seconds) const {
+  return seconds * mEdit.plugin.GetSampleRate() * mEdit.plugin.transport.beatsPerFrame;
+}
+
+// On the clock. A knob is held until its gesture ends, and a bent wheel until it is back.
+double SeqRecorder::EndOf(const Hand& hand) const {
+  const bool isHeld = hand.target == kPitchBendTarget ? IsWheelAway(2 * hand.move.LastValue() - 1)
+                                                      : hand.target != kModWheelTarget;
+  return isHeld ? double(kNever) : hand.clock + BeatsIn(kHandStays);
+}
+
+// Each round of a loop is a move of its own.
+void SeqRecorder::Follow(Hand& hand, double clock) {
+  while (hand.PositionAt(clock) >= double(hand.range.end) - kSameBeat) {
+    const float value = hand.move.LastValue();
+    hand.move.StandUntil(hand.range.end);
+    hand.move.Finish();
+    Write(hand);
+    const SeqRange next = mEdit.RangeAfter(hand.range);
+    hand.shift += double(next.start) - double(hand.range.end);
+    hand.range = next;
+    hand.move = NewMove(OpenLane(hand.track, hand.target), next);
+    hand.move.Add(next.start, value);
     automationChanged = true;
   }
+}
+
+void SeqRecorder::FollowHands(bool jumped) {
+  const double clock = jumped ? mLastClock : double(mEdit.plugin.transport.beatClock);
+  std::erase_if(mHands, [&](Hand& hand) {
+    const bool ends = jumped || clock > EndOf(hand);
+    ends ? LetGo(hand, clock) : Follow(hand, clock);
+    return ends;
+  });
+}
+
+void SeqRecorder::LetGo(Hand& hand, double clock) {
+  const double end = std::clamp(clock, hand.clock, EndOf(hand));
+  Follow(hand, end);
+  hand.move.StandUntil(float(hand.PositionAt(end)));
+  hand.move.Finish();
+  Write(hand);
+  automationChanged = true;
+}
+
+void SeqRecorder::EndMoves(int target) {
+  std::erase_if(mHands, [&](Hand& hand) {
+    const bool ends = target == kNoTarget || hand.target == target;
+    if (ends) LetGo(hand, mEdit.plugin.transport.beatClock);
+    return ends;
+  });
   SendAutomation();
+}
+
+void SeqRecorder::Write(const Hand& hand) {
+  OpenLane(hand.track, hand.target).points = hand.move.Points();
 }
 
 void SeqRecorder::SendAutomation() {
   if (!std::exchange(automationChanged, false)) return;
+  for (const Hand& hand : mHands) Write(hand);
   mEdit.CommitRecorded(!HasUnsentNotes());
   mEdit.TellWindow();
 }

@@ -150,7 +150,7 @@ void SeqRecorder::UpdateRecordingState() {
 
 // Keys that are held end there.
 void SeqRecorder::RestartTrackRecording(int track) {
-  ThinRecordedAutomation(-1);
+  EndMoves(kNoTarget);
   if (!mEdit.recording || !SeqModel::IsOscTrack(track)) return;
   DrainRecordedEvents();
   for (HeldNote& note : heldRecordNotes) {
@@ -206,7 +206,7 @@ void SeqRecorder::FinishRecording() {
     RoundItems();
     SendNotes();
   }
-  ThinRecordedAutomation(-1);
+  EndMoves(kNoTarget);
   editedItems.clear();
 }
 
@@ -237,7 +237,7 @@ void SeqRecorder::Reset() {
   if (std::exchange(mEdit.recording, false)) mEdit.plugin.SetSequencerRecording(false);
   heldRecordNotes.clear();
   mStepKeys.clear();
-  recordedLaneKeys.clear();
+  mHands.clear();
   editedItems.clear();
   recordingItem.fill(-1);
   recordingChanged = automationChanged = false;
@@ -257,6 +257,7 @@ void SeqRecorder::Tick() {
   const bool isNextRound = mEdit.cursorBeat < mLastCursor - kLeastJumpBack;
   if (isRecording && isNextRound && !jumped) FillRound();
   DrainRecordedEvents();
+  FollowHands(jumped);
   mStepTicks = mStepKeys.empty() ? 0 : mStepTicks + 1;
   if (!mEdit.stepRecording || mStepTicks >= kTicksOfChord) TakeSteps();
   if (isRecording) {

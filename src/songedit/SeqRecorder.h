@@ -2,11 +2,10 @@
 
 #include <array>
 #include <cstdint>
-#include <map>
-#include <utility>
 #include <vector>
 
 #include "plugin/RecordedMidi.h"
+#include "songedit/RecordedMove.h"
 #include "songedit/SeqModel.h"
 
 namespace zarvine {
@@ -52,12 +51,10 @@ class SeqRecorder {
   void KeepSoFar();              // what isn't sent yet, for states that are saved now
   void Reset();                  // forgets everything: the working copy that it recorded to is gone
 
-  // ---- Automation: RecordedAutomation.cpp. `beat` -1: now. `before`: where it was until then,
-  // unless the lane tells; -1: there, too
-  void RecordAutomationValue(int track, int target, float value, double beat = -1,
-                             float before = -1);
-  void ThinRecordedAutomation(int target);  // after a gesture; -1: all that was recorded
-  void SendAutomation();                    // what was recorded since the last time
+  // ---- Automation: RecordedAutomation.cpp
+  void RecordParam(int track, int param, float before);  // `before` it moved, 0 to 1
+  void EndMoves(int target);                             // the hand is gone; kNoTarget: all
+  void SendAutomation();                                 // what was recorded since the last time
 
   void Tick();
 
@@ -79,11 +76,20 @@ class SeqRecorder {
 
     float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
   };
-  struct LaneKey {
-    float beat;  // that was written last
-    float value;
-    int64_t time;  // when
-    float stood;   // the lane there, before the move began
+  // Where the song is when a hand moves something.
+  struct HandPlace {
+    SeqRange range;  // that plays
+    double position = 0, clock = 0;
+  };
+  // A hand on a knob or wheel, while its lane records.
+  struct Hand {
+    int track, target;
+    SeqRange range;  // that plays
+    double shift;    // from the clock that runs on through loops to the arrangement
+    double clock;    // of its last word
+    RecordedMove move;
+
+    double PositionAt(double beat) const { return beat + shift; }
   };
 
   void SetRecordTracks(int playing, int recorded);
@@ -97,7 +103,6 @@ class SeqRecorder {
   // ---- RecordedNotes.cpp
   void DrainRecordedEvents();
   void TakeNote(const RecordedMidiEvent& event);
-  void TakeWheel(const RecordedMidiEvent& event);
   void OpenNote(HeldNote note, SeqRange range, double position);
   void WriteNote(const HeldNote& note, float length);  // or gives it another length
   struct NotePlace {
@@ -118,6 +123,20 @@ class SeqRecorder {
   int NewRecordingItem(int track, float beat);
   float RoomFor(int track, int item) const;  // how long it can get
 
+  // ---- RecordedAutomation.cpp
+  void TakeWheel(const RecordedMidiEvent& event);
+  void Record(int track, int target, float value, float before, HandPlace place);
+  Hand* FindHand(int track, int target, double clock);
+  Hand& BeginMove(int track, int target, float before, HandPlace place);
+  AutomationLane& OpenLane(int track, int target);
+  RecordedMove NewMove(const AutomationLane& lane, SeqRange range) const;
+  double BeatsIn(double seconds) const;
+  double EndOf(const Hand& hand) const;
+  void Follow(Hand& hand, double clock);
+  void FollowHands(bool jumped);
+  void LetGo(Hand& hand, double clock);
+  void Write(const Hand& hand);
+
   // ---- StepInput.cpp
   void TakeSteps();
   void FillEditedItems(const RecordedMidiEvent& key);
@@ -130,9 +149,9 @@ class SeqRecorder {
   ArrangementEditor& mEdit;
   std::array<int, kGlobalTrack> recordingItem;  // of each track, -1 none
   std::vector<HeldNote> heldRecordNotes;
-  bool recordingChanged = false;                            // notes were recorded and not sent yet
-  bool automationChanged = false;                           // likewise
-  std::map<std::pair<int, int>, LaneKey> recordedLaneKeys;  // by track and target
+  bool recordingChanged = false;   // notes were recorded and not sent yet
+  bool automationChanged = false;  // likewise
+  std::vector<Hand> mHands;
   std::vector<RecordedMidiEvent> mStepKeys;  // that were pressed together, while nothing plays
   int mStepTicks = 0;                        // since the first of them
   bool mGoesOn = false;                      // armed tracks, after a take was ended

@@ -321,6 +321,23 @@ TEST_F(AutomationTest, ALaneThatPlaysIsHeardAloneWhenTheHostMovesTheSameKnob) {
   }
 }
 
+// Hosts tell where the wheels are when they start or loop.
+TEST_F(AutomationTest, AWheelThatALaneMovesIsNotPulledAway) {
+  AddLane(0, kPitchBendTarget, {{0, 0.75f}, {16, 1}});
+  Submit();
+  Play();
+  for (const int position : {0, 64}) {
+    host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, position), 100);
+    for (int part = 0; part < 20; ++part) {
+      host.Render(30);
+      ASSERT_GE(synth.engines[0].modulation.pitchBend, 0.5) << part;
+    }
+  }
+  Stop();
+  host.Render(kBeat);
+  EXPECT_EQ(synth.engines[0].modulation.pitchBend, 0);
+}
+
 // Whatever is done while lanes move parameters and wheels: the hand's last word holds after it.
 TEST_F(AutomationTest, LeavesAllToTheHand) {
   std::mt19937 random(7);

@@ -264,6 +264,9 @@ TEST_F(NoteInput, WheelsMoveTheOscillatorsThatArePlayed) {
   EXPECT_EQ(synth.engines[1].modulation.pitchBend, 0.5);
   EXPECT_EQ(synth.engines[2].modulation.modWheel, 0);
   EXPECT_EQ(synth.engines[2].modulation.pitchBend, 0);
+  synth.heldKeys.SetFocus(0b100);
+  Play(IMidiMsg::kPitchBend, 0, 65);  // cheap wheels rest a little off
+  EXPECT_NEAR(synth.engines[1].modulation.pitchBend, 0, 0.02) << "it comes back everywhere";
 }
 
 TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {

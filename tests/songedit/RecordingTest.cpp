@@ -192,14 +192,18 @@ TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
   Arm(0);
   host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, 127), kBeat);
   host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 96), kBeat);
+  synth.openProject = &edit;
   const int cutoff = ParamIndex::Block(0, kSlotCutoff);
   for (int round = 0; round < 3; ++round) {
+    synth.BeginInformHostOfParamChangeFromUI(cutoff);
     for (int i = 0; i < 100; ++i) {
-      edit.recorder.RecordAutomationValue(0, cutoff, float(i % 10) / 10);
+      synth.SendParameterValueFromUI(cutoff, float(i % 10) / 10);
       Play(0.04);
     }
+    synth.EndInformHostOfParamChangeFromUI(cutoff);
     Play(4);
   }
+  synth.openProject = nullptr;
   edit.transport.StopPlayback();
   const auto find = [&](int target) -> const AutomationLane* {
     for (const AutomationLane& lane : edit.tracks[0].lanes) {
@@ -267,16 +271,36 @@ TEST_F(RecordingTest, AnOlderBendOfATrackStaysThere) {
   EXPECT_EQ(lane.ValueAt(0), 0.5f);
 }
 
-TEST_F(RecordingTest, AWheelIsHeardWhereTheHandHasIt) {
-  edit.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 1}}, false}};
+TEST_F(RecordingTest, ABentWheelStaysInTheHandOverAnOlderTake) {
+  edit.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 1}, {4, 0.6f}, {8, 1}}, false}};
   edit.Edited();
+  const AutomationLane older = edit.tracks[0].lanes[0];
   Arm(0);
-  Play(0.5);
-  for (int position = 0; position < 64; position += 4) {
+  Play(1);
+  for (const int position : {32, 0}) {
     host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, position));
-    Play(0.04);
-    EXPECT_EQ(synth.engines[0].modulation.pitchBend, position / 64.0 - 1);
+    for (int part = 0; part < 20; ++part) {
+      Play(0.1);
+      ASSERT_EQ(synth.engines[0].modulation.pitchBend, position / 64.0 - 1) << part;
+    }
   }
+  edit.transport.StopPlayback();
+  const AutomationLane& lane = edit.tracks[0].lanes[0];
+  for (const float before : {0.0f, 0.9f}) {
+    EXPECT_FLOAT_EQ(lane.ValueAt(before), older.ValueAt(before));
+  }
+  for (const float held : {1.1f, 2.9f}) EXPECT_EQ(lane.ValueAt(held), 0.25f);
+  for (const float held : {3.1f, 4.9f}) EXPECT_EQ(lane.ValueAt(held), 0);
+  EXPECT_EQ(lane.ValueAt(8), older.ValueAt(8));
+}
+
+TEST_F(RecordingTest, WhatTheGlobalTrackRecordsIsHeardOnAllOscillators) {
+  edit.SelectTrack(0, false, false);
+  edit.ToggleArm(kGlobalTrack);
+  edit.transport.StartPlayback();
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 96), kBeat / 2);
+  Play(1);
+  EXPECT_EQ(synth.engines[5].modulation.pitchBend, 0.5);
 }
 
 TEST_F(RecordingTest, ABendOverTheEndOfALoopLeavesTheRestOfTheSong) {

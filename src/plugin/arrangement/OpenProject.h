@@ -7,14 +7,14 @@ namespace zarvine {
 class OpenProject {
  public:
   virtual ~OpenProject() = default;
-  // Into its track's lane, while that records: moved by a hand, or at once without a gesture.
-  virtual void RecordParamAutomation(int param) = 0;
-  virtual void RecordParamLeap(int param, double before) = 0;
-  virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
-  virtual void FollowConnections() = 0;                // oscillators that modulate share notes
-  virtual void StopRecording() = 0;                    // and drags; what was done is one step
-  virtual void LeaveWindow() = 0;                      // nobody sees it any more
-  virtual void ShowRestoredProject() = 0;              // after undo and redo
+  // A hand is on a parameter, which goes into its track's lane while that records, until it ends.
+  // `before`: the value that it had without the hand.
+  virtual void RecordParamAutomation(int param, double before) = 0;
+  virtual void EndParamAutomation(int param) = 0;
+  virtual void FollowConnections() = 0;    // oscillators that modulate share notes
+  virtual void StopRecording() = 0;        // and drags; what was done is one step
+  virtual void LeaveWindow() = 0;          // nobody sees it any more
+  virtual void ShowRestoredProject() = 0;  // after undo and redo
 };
 
 }  // namespace zarvine

@@ -49,7 +49,7 @@ void EditorIdle::Tick() {
   plugin.ShowAutomatedParams();
   // A knob that is held still goes on writing its value into the arrangement.
   const int held = plugin.touchedParam;
-  if (held >= 0 && plugin.transport.playing) mEditor.arrangement->RecordParamAutomation(held);
+  if (plugin.transport.playing) plugin.RecordHeldParam();
   ShowPreset();
   ShowTransport();
   ShowStateMessages();

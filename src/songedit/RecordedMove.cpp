@@ -1,0 +1,119 @@
+#include "songedit/RecordedMove.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <utility>
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kThinning = 0.002f;  // of the value that a point may be left out for
+constexpr float kWheelStep = 0.01f;  // a little more than MIDI's coarsest wheels move at once
+constexpr float kLeap = 0.0001f;     // beats that the older curve ends before the move
+constexpr float kSameBeat = 0.00001f;
+constexpr size_t kLongMove = 512;  // points
+
+// The last point up to a beat, or none.
+const AutomationPoint* PointBefore(const std::vector<AutomationPoint>& points, float beat) {
+  const auto next =
+      std::upper_bound(points.begin(), points.end(), beat,
+                       [](float at, const AutomationPoint& point) { return at < point.beat; });
+  return next == points.begin() ? nullptr : &next[-1];
+}
+
+// Whether a curve has the same value all the way from one beat to the next point.
+bool Stands(const AutomationLane& lane, float beat, float next) {
+  const AutomationPoint* from = PointBefore(lane.points, beat);
+  return (from && from->type == CurveType::Instant) ||
+         std::fabs(lane.ValueAt(next) - lane.ValueAt(beat)) <= kThinning;
+}
+
+void Append(std::vector<AutomationPoint>& points, const AutomationLane& part, float start) {
+  for (AutomationPoint point : part.points) {
+    point.beat += start;
+    points.push_back(point);
+  }
+}
+
+}  // namespace
+
+RecordedMove::RecordedMove(AutomationLane older, float end, float glide)
+    : mOlder(std::move(older)), mEnd(end), mGlide(glide) {}
+
+void RecordedMove::Add(float beat, float value) {
+  const AutomationPoint point{beat, std::clamp(value, 0.0f, 1.0f), 0, CurveType::Power};
+  mPassed = beat;
+  if (mWritten.empty()) return mWritten.push_back(point);
+  AutomationPoint& last = mWritten.back();
+  if (beat - last.beat <= kSameBeat) {
+    last.value = point.value;
+    return;
+  }
+  if (mGlide == 0 && point.value == last.value) return;  // a switch stands
+  const bool stood = beat - last.beat > mGlide && std::fabs(point.value - last.value) > kWheelStep;
+  if (mGlide == 0 || stood) last.type = CurveType::Instant;
+  mWritten.push_back(point);
+  if (mWritten.size() - mThinned > kLongMove) Finish();
+}
+
+void RecordedMove::StandUntil(float beat) { mPassed = std::min(beat, mEnd); }
+
+void RecordedMove::Finish() {
+  const AutomationPoint last = mWritten.back();
+  AutomationLane written;
+  written.points.assign(mWritten.begin() + std::ptrdiff_t(mThinned), mWritten.end());
+  written.Simplify(kThinning);
+  if (written.points.back().beat < last.beat) written.points.push_back(last);
+  mWritten.resize(mThinned);
+  mWritten.insert(mWritten.end(), written.points.begin(), written.points.end());
+  mThinned = mWritten.size() - 1;
+}
+
+std::vector<AutomationPoint> RecordedMove::Points() const {
+  std::vector<AutomationPoint> points;
+  AppendBefore(points);
+  points.insert(points.end(), mWritten.begin(), mWritten.end());
+  if (mPassed > points.back().beat && mPassed < mEnd && mGlide > 0) {
+    points.push_back({mPassed, LastValue(), 0, CurveType::Power});
+  }
+  AppendAfter(points);
+  return points;
+}
+
+void RecordedMove::AppendBefore(std::vector<AutomationPoint>& points) const {
+  const float end = mWritten.front().beat - kLeap;
+  if (end <= 0) return;
+  const AutomationPoint* last = PointBefore(mOlder.points, end);
+  if (!last) return points.push_back({0, mOlder.ValueAt(0), 0, CurveType::Instant});
+  points.assign(mOlder.points.data(), last);
+  const bool isLast = last == &mOlder.points.back();
+  if (isLast || last->type == CurveType::Instant || last[1].value == last->value) {
+    points.push_back({last->beat, last->value, 0, CurveType::Instant});
+  } else if (end - last->beat <= kSameBeat) {
+    points.push_back(*last);
+  } else {
+    Append(points, mOlder.CopyRange(last->beat, end - last->beat), last->beat);
+  }
+}
+
+void RecordedMove::AppendAfter(std::vector<AutomationPoint>& points) const {
+  const std::vector<AutomationPoint>& older = mOlder.points;
+  const auto next = std::find_if(older.begin(), older.end(), [this](const AutomationPoint& point) {
+    return point.beat > mPassed || point.beat >= mEnd;
+  });
+  const bool goesOn = next != older.end() && next->beat <= mEnd;
+  if (!goesOn && std::isinf(mEnd)) return;
+  const float resumed = goesOn ? next->beat : mEnd;
+  if (mGlide == 0 || Stands(mOlder, mPassed, resumed)) points.back().type = CurveType::Instant;
+  if (goesOn) {
+    points.insert(points.end(), next, older.end());
+  } else if (next != older.end()) {
+    Append(points, mOlder.CopyRange(mEnd, older.back().beat - mEnd), mEnd);
+  } else {
+    points.push_back({mEnd, mOlder.ValueAt(mEnd), 0, CurveType::Power});
+  }
+}
+
+}  // namespace zarvine
