@@ -67,6 +67,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void TakeLoadedSong();  // of another sound, in the place of this one
   void ReloadFromProject(bool keepNoteEditor = false);
   double Tempo() const { return committedProject.tempo; }  // BPM, for which its clips are placed
+  double HeardTempo() const;                               // BPM, perhaps a host's
   // As it plays; returns its revision. Global automation always has a lane to draw into, which
   // moves nothing while it is empty.
   uint64_t CopyProject(ProjectSnapshot& project) const;

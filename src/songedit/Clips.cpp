@@ -9,7 +9,6 @@
 #include "media/ClipSamples.h"
 #include "media/MediaPaths.h"
 #include "media/SampleFolders.h"
-#include "plugin/Capture.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ClipSample.h"
@@ -62,9 +61,8 @@ void ArrangementEditor::PlaceReadClips() {
     const auto sample = plugin.GetClipSample(next.path);
     if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
       // It sounds as its file does, also where a host plays at another tempo than the project's.
-      const double tempo = std::clamp<double>(plugin.capture.tempo, kSlowestTempo, kFastestTempo);
-      clip.length = float(tempo / 60 * sample->Frames() / sample->sampleRate);
-      clip.rate = float(plugin.settings.masterTempo / tempo);
+      clip.length = float(HeardTempo() / 60 * sample->Frames() / sample->sampleRate);
+      clip.rate = float(plugin.settings.masterTempo / HeardTempo());
     }
     clip.start = GridBeatAt(next.beat);
     clip.length = std::max(clip.length, GridStep());

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "persistence/History.h"
+#include "plugin/Capture.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/MicTakes.h"
@@ -95,6 +96,10 @@ uint64_t ArrangementEditor::CopyProject(ProjectSnapshot& project) const {
     global.lanesShown = true;
   }
   return revision;
+}
+
+double ArrangementEditor::HeardTempo() const {
+  return std::clamp<double>(plugin.capture.tempo, kSlowestTempo, kFastestTempo);
 }
 
 float ArrangementEditor::MasterSwingAmount() const {
@@ -239,7 +244,7 @@ void ArrangementEditor::FollowProject() {
 
 void ArrangementEditor::TakeLoadedSong() {
   FollowProject();
-  clipboard.TakeToOtherSong();
+  clipboard.EnterOtherSong();
   activeItem = -1;  // what was selected is another item now
   selectedItems.clear();
   links.ApplyTrackLinks(false);  // which selects what belongs to the active track

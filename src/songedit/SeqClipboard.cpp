@@ -43,6 +43,8 @@ void SeqClipboard::CopyItems() {
   mItems.clear();
   mActiveTrack = mEdit.activeTrack;
   mTempo = mEdit.Tempo();
+  mHeardTempo = mEdit.HeardTempo();
+  mIsOfOtherSong = false;
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
     Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}, item.isCopy});
@@ -55,10 +57,12 @@ void SeqClipboard::CopyItems() {
   }
 }
 
-// Clips play as fast there, so they take as many more beats as those are shorter. Each begins on
-// its beat; parts of one that was split go on meeting.
-void SeqClipboard::TakeToOtherSong() {
-  const double ratio = mEdit.Tempo() / std::exchange(mTempo, mEdit.Tempo());
+// Clips play as fast here as where they were copied, so they take as many more beats as those are
+// shorter. Each begins on its beat; parts of one that was split go on meeting.
+void SeqClipboard::FitToSong() {
+  // New to old:
+  const double heard = mEdit.HeardTempo() / std::exchange(mHeardTempo, mEdit.HeardTempo());
+  const double placed = mEdit.Tempo() / std::exchange(mTempo, mEdit.Tempo());
   std::vector<Item*> clips;
   for (Item& entry : mItems) {
     if (!entry.item.filePath.empty()) clips.push_back(&entry);
@@ -73,10 +77,11 @@ void SeqClipboard::TakeToOtherSong() {
       const bool isNext = clips[i]->track == clip->track && before.back().IsNextPartOf(before[i]);
       if (isNext) item.start = clips[i]->item.End();
     }
-    item.length = float(ratio * item.length);
-    item.offset = float(ratio * item.offset);
+    item.length = float(heard * item.length);
+    item.offset = float(placed * item.offset);
+    item.rate = float(placed / heard * item.Speed());
     for (AutomationLane& lane : clip->lanes) {
-      for (AutomationPoint& point : lane.points) point.beat = float(ratio * point.beat);
+      for (AutomationPoint& point : lane.points) point.beat = float(heard * point.beat);
     }
   }
 }
@@ -144,6 +149,7 @@ void SeqClipboard::PasteNotes() {
 
 void SeqClipboard::PasteItems() {
   if (mItems.empty() || !mEdit.BeforeEdit()) return;
+  if (std::exchange(mIsOfOtherSong, false)) FitToSong();
   float first = mItems.front().item.start, last = 0;
   for (const Item& entry : mItems) {
     first = std::min(first, entry.item.start);

@@ -15,7 +15,7 @@ class SeqClipboard {
 
   void CopySelection();
   void PasteSelection();
-  void TakeToOtherSong();  // that has just been loaded
+  void EnterOtherSong() { mIsOfOtherSong = true; }  // when it has been loaded
 
  private:
   struct Item {
@@ -26,6 +26,7 @@ class SeqClipboard {
   };
 
   void CopyItems();
+  void FitToSong();
   void PastePoints();
   void PasteNotes();
   void PasteItems();
@@ -39,7 +40,9 @@ class SeqClipboard {
   std::vector<SeqNote> mNotes;
   std::vector<Item> mItems;
   int mActiveTrack = -1;  // when the items were copied
-  double mTempo = 120;    // BPM, for which the clips among them are placed
+  // BPM, for which the clips among them are placed, and at which they were heard.
+  double mTempo = 120, mHeardTempo = 120;
+  bool mIsOfOtherSong = false;
 };
 
 }  // namespace zarvine

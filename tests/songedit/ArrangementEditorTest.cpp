@@ -338,6 +338,30 @@ TEST_F(ArrangementEditorTest, APastedClipFollowsTheTempoAsItsOriginalDoes) {
   EXPECT_EQ(Items(track)[0].length, 1);
 }
 
+// There all songs are heard at the host's tempo, whatever theirs is.
+TEST_F(ArrangementEditorTest, AClipPlaysAsFastInAnotherSongInAHost) {
+  const int track = edit.AddAudioTrack();
+  SeqItem clip;
+  clip.length = 2;
+  clip.offset = 1;
+  clip.filePath = "voice.wav";
+  edit.AddClip(track, clip);
+  host.time = iplug::HostTime{.tempo = 100};
+  host.Render(256);
+  edit.clipboard.CopySelection();
+  synth.SubmitProject({}, 0);
+  synth.SetTempo(60);
+  edit.TakeLoadedSong();
+  host.Render(256);
+  edit.AddAudioTrack();
+  edit.SelectTrack(track, false, false);
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(Items(track).size(), 1u);
+  EXPECT_EQ(Items(track)[0].length, 2);
+  EXPECT_EQ(Items(track)[0].rate, 0.5f) << "half as fast in a song of half the tempo";
+  EXPECT_EQ(Items(track)[0].offset, 0.5f);
+}
+
 TEST_F(ArrangementEditorTest, PartsOfAClipMeetInASongOfAnotherTempo) {
   const int track = edit.AddAudioTrack();
   SeqItem clip;
