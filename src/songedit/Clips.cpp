@@ -98,7 +98,8 @@ void ArrangementEditor::CollectMicRecordings() {
   std::move(takes.begin(), takes.end(), std::back_inserter(clips));
   CommitRecorded(!recorder.HasUnsentNotes());
   recorder.KeepSoFar();
-  if (!recording) EndRecordedStep();
+  // What was sung comes in when the next round has begun: no part of what that records.
+  if (!recording || plugin.InputLatency() > 0) EndRecordedStep();
   TellWindow();
 }
 

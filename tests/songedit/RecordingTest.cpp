@@ -710,6 +710,20 @@ TEST_F(RecordingTest, ASoloThatItsLaneRecordsGoesBackWithOneStep) {
   synth.openProject = nullptr;
 }
 
+// The end of a round comes in when the next one has begun.
+TEST_F(RecordingTest, EachRoundThatIsSungIsAStep) {
+  synth.SetInputLatency(0.1);
+  synth.SetMicTrackArmed(true);
+  const int before = StepCount();
+  edit.recorder.PressRecord();
+  Play(2 * 8 + 4);
+  edit.transport.StopPlayback();
+  EXPECT_EQ(Items(kMicTrack).size(), 3u);
+  EXPECT_EQ(StepCount(), before + 3);
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(Items(kMicTrack).size(), 2u);
+}
+
 TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
   const int before = StepCount();
   synth.SetMicTrackArmed(true);
