@@ -82,11 +82,13 @@ void SeqRecorder::Begin() {
   mEdit.TellWindow();
 }
 
-void SeqRecorder::StopRecording() {
+void SeqRecorder::StopRecording(bool withSong) {
   ClearPendingRecording();
   FinishRecording();
   if (mEdit.recording) {
     mEdit.plugin.SetSequencerRecording(false);
+    // The end of what was sung takes a moment to come in.
+    if (withSong) mEdit.plugin.SetSequencerPlaying(false, mEdit.locateBeat);
     mEdit.CollectMicRecordings();
     mEdit.recording = false;
     SyncRecordArmToPlugin();

@@ -26,8 +26,8 @@ class SeqRecorder {
   void PressRecord();  // the REC button: starts, after a bar counted in if that is on, or stops
   void StartRecording();
   void StartPreCount();
-  void StopRecording();  // or the count-in
-  void EndTake();        // armed tracks go on with another one at the next tick
+  void StopRecording(bool withSong = false);  // or the count-in
+  void EndTake();  // armed tracks go on with another one at the next tick
   void ToggleStepRecording();
 
   // ---- Around undo and redo: the cursor of step recording goes along with its steps

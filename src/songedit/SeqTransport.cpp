@@ -62,7 +62,7 @@ void SeqTransport::RestoreLoop() {
 }
 
 void SeqTransport::StopPlayback() {
-  mEdit.recorder.StopRecording();
+  mEdit.recorder.StopRecording(true);
   mEdit.plugin.CancelSequencerJump();
   mEdit.plugin.SetSequencerPlaying(false, mEdit.locateBeat);
   mEdit.queuedRegion = mEdit.activeRegion = -1;
