@@ -150,11 +150,13 @@ void SeqRecorder::FinishRecordedNote(HeldNote note, double endBeat) {
   }
 }
 
-// A note that reaches a hair over its key's next stroke would swallow that.
+// A note that reaches over its key's next stroke would swallow that: by a hair for a glide, or by a
+// step, as the one has snapped to a later beat and the other to an earlier one.
 void SeqRecorder::KeepStrokesApart(int track, const HeldNote& held) {
   SeqNote& written = *FindNote(track, held).note;
-  const auto part = [](SeqNote& first, float overlap) {
-    if (overlap > 0 && overlap < 2 * kOverlap) first.length -= overlap;
+  const float most = held.snapBeats + 2 * kOverlap;
+  const auto part = [most](SeqNote& first, float overlap) {
+    if (overlap > 0 && overlap < most) first.length -= overlap;
   };
   for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
     for (SeqNote& other : item.notes) {

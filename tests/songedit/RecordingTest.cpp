@@ -445,11 +445,14 @@ TEST_F(RecordingTest, AnOverlapSwallowsNoStroke) {
   Key(60, 1, 0.9);
   Key(64, 1.88, 0.5);
   Key(60, 1.95, 0.5);
-  Play(3);
+  Key(67, 4.13, 0.63);  // snaps to a later beat, the next one to an earlier one
+  Key(67, 4.8, 0.2);
+  Play(6);
   edit.transport.StopPlayback();
   const std::vector<NoteSpan> notes = BuildPlaybackSchedule(synth.project).notes;
-  ASSERT_EQ(notes.size(), 3u);
+  ASSERT_EQ(notes.size(), 5u);
   EXPECT_EQ(notes[0].end, 2);
+  EXPECT_EQ(notes[3].end, notes[4].start);
 }
 
 TEST_F(RecordingTest, AKeyThatReplacesAnotherStillGlidesFromIt) {
