@@ -86,10 +86,15 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
   for (int i = 0; i < kOscillators; ++i) {
     const BlendInput& input = state.blendInputs[i];
     BlendMode& now = mBlendModes[i];
-    const bool holds = span.holdsSteps && now.value != SmoothedControl::kUnset;
-    const double mode = !input.lanes ? 0 : holds ? now.target : WantedMode(state, span, input);
-    if (now.value == SmoothedControl::kUnset) now = {mode, mode};
-    if (std::abs(mode - now.value) > kBlendJump || !input.lanes) {
+    const bool isNew = now.value == SmoothedControl::kUnset;
+    if (!input.lanes) {
+      span.blendJumps |= !isNew && now.value != 0;
+      now = {0, 0};
+      continue;
+    }
+    const double mode = span.holdsSteps && !isNew ? now.target : WantedMode(state, span, input);
+    if (isNew) now = {mode, mode};
+    if (std::abs(mode - now.value) > kBlendJump) {
       span.blendJumps |= mode != now.value;
       now = {mode, mode};
     } else if (mode != now.target) {
