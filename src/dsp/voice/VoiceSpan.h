@@ -12,6 +12,8 @@ constexpr int kFramesAtOnce = 128;
 
 // What holds for one call of a voice's render, the time between two events.
 struct VoiceSpan {
+  VoiceSpan() {}  // a default one would be filled with zeros first, which takes long
+
   int first = 0, frames = 0;                           // in the lanes of the block
   const double *volume = nullptr, *sustain = nullptr;  // levels for each frame of the block
 
