@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 void EnvelopeGenerator::SetTimeConstant(int kind, double milliseconds) {
@@ -64,11 +66,10 @@ void EnvelopeGenerator::Render(const double* sustain, double* output, int frames
     ++t;
   }
   if (t == frames) return;
-  const double scale = gain;
   if (stage == kEnvelopeSustain) {
-    for (; t < frames; ++t) output[t] = sustain[t] * scale;
+    Amplify(sustain + t, gain, output + t, frames - t);
   } else {
-    std::fill(output + t, output + frames, level * scale);
+    std::fill(output + t, output + frames, level * gain);
   }
   Process(sustain[frames - 1]);  // leaves the last outputs as the loop would have
 }

@@ -13,4 +13,8 @@ ZARVINE_HOT double PeakOf(const double* values, int count, double peak) {
   return std::bit_cast<double>(most);
 }
 
+ZARVINE_HOT void Amplify(const double* values, double gain, double* out, int count) {
+  for (int i = 0; i < count; ++i) out[i] = values[i] * gain;
+}
+
 }  // namespace zarvine

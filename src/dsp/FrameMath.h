@@ -45,6 +45,8 @@ inline void RemoveNonFinite(double* values, int count) {
 // The largest size of finite values and of `peak`, which isn't negative.
 double PeakOf(const double* values, int count, double peak);
 
+void Amplify(const double* values, double gain, double* out, int count);
+
 // What comes in from outside. Nobody plays a thousand times as loud as full scale: that is another
 // program's fault, with which reverbs would ring for minutes and compressors stay shut. Returns the
 // peak that is left.
