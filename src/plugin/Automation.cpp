@@ -180,17 +180,20 @@ void Zarvine::SettleAutomation(int oscillators) {
 }
 
 // What the song has left sounding would be loud at once where a fade goes back: it ends in a few
-// milliseconds. What hands hold sounds on.
+// milliseconds. What hands and their pedal hold sounds on.
 void Zarvine::EndUnheldNotes(int oscillators) {
   for (int o = 0; o < kOscillators; ++o) {
     ZarvineDSP& engine = engines[size_t(o)];
-    if (!(oscillators >> o & 1) || engine.arpeggiator.IsSustainDown()) continue;
+    if (!(oscillators >> o & 1)) continue;
     const bool sharesVoices = engine.arp.on || engine.params.IsOn(kSlotLegato);
     if (sharesVoices && heldKeys.Plays(o)) continue;
     const KeySet& previewed = heldKeys.HeldFor(HeldKeys::kPreview, o);
     for (Voice& voice : engine.ActiveVoices()) {
       const int key = voice.key;
-      const bool isHeld = IsKey(key) && (heldKeys.IsSounding(o, key) || previewed[size_t(key)]);
+      const bool byPedal =
+          engine.arpeggiator.IsSustainDown() && HeldKeys::IsLaneOfHands(voice.laneKey);
+      const bool isHeld =
+          byPedal || (IsKey(key) && (heldKeys.IsSounding(o, key) || previewed[size_t(key)]));
       if (voice.GetBusy() && (!isHeld || voice.IsReleased())) voice.HandOffToTail();
     }
   }

@@ -13,7 +13,6 @@ using iplug::IMidiMsg;
 namespace {
 
 constexpr int kChannels = 16;
-constexpr int kPianoBegin = 21, kPianoEnd = 109;  // keys
 
 template <typename Function>
 void ForEach(const KeySet& keys, Function&& function) {

@@ -120,6 +120,8 @@ class HeldKeys {
   int Oscillators() const;  // that new keys play on
   bool IsSounding(int oscillator, int note) const { return mSounding[oscillator][note]; }
   bool Plays(int oscillator) const { return mSounding[oscillator].any(); }
+  // Whether only hands play notes in this lane, and not the arrangement.
+  static bool IsLaneOfHands(int lane) { return lane < kPianoBegin || lane >= kPianoEnd; }
   int KeyInScale(int key) const;  // what a key pressed on the screen plays; any thread
   // Whether each note that an engine holds has somebody who will end it.
   bool IsBalanced() const;
@@ -170,6 +172,7 @@ class HeldKeys {
   std::array<KeySet, kOscillators> mSounding;
   std::array<Note, kKeys> mNotes;
   std::array<std::array<KeySet, 16>, 2> mTake;  // open notes of the recording, by channel
+  static constexpr int kPianoBegin = 21, kPianoEnd = 109;  // keys
   int mNextLane = 0;
 };
 

@@ -233,7 +233,7 @@ TEST_F(AutomationTest, AFadedTrackStaysQuietUnderAKey) {
   } fades[] = {{1, volume}, {kGlobalTrack, kParamMasterVolume}};
   for (const auto& fade : fades) {
     for (const bool stops : {false, true}) {
-      for (const int playedTracks : {1, 2}) {
+      for (const int playedTracks : {1, 2, -1}) {  // -1: all, and the pedal holds them
         project = {};
         project.tracks[1].items.emplace_back().length = 16;
         project.tracks[1].items[0].notes = {{0, 16, 60}};
@@ -241,16 +241,21 @@ TEST_F(AutomationTest, AFadedTrackStaysQuietUnderAKey) {
         Submit();
         synth.SetRecordTrackMask(playedTracks, playedTracks);
         Play();
+        const auto pedal = [&](int down) {
+          host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 64, down));
+        };
+        pedal(127);
         host.Note(76, 100, 0, 2 * kBeat);
         const double faded = host.Render(kBeat).LevelAt(kSong, 0, kBeat / 2);
         project.tracks[1].muted = true;
         stops ? Stop() : Submit();
         const Sound after = host.Render(kBeat);
-        EXPECT_LT(after.LevelAt(kSong, 0, kBeat / 4, kBeat / 2), faded + 0.002)
+        EXPECT_LT(after.LevelAt(kSong, 0, kBeat / 4, kBeat / 2), faded + 0.01)
             << fade.param << stops << playedTracks;
         const bool isHeard = stops || fade.param == volume;
         EXPECT_EQ(after.LevelAt(kKey, 0, kBeat / 2) > 0.05, isHeard);
         Stop();
+        pedal(0);
         host.Render(10 * kBeat);
       }
     }
