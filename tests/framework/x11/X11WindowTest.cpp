@@ -193,6 +193,11 @@ TEST_F(X11WindowTest, KnowsWhenItsHostHidesIt) {
   EXPECT_FALSE(isHidden());
   display.ShowWindow(host, false);
   EXPECT_TRUE(isHidden());
+
+  // Others hide the window itself, and say that it is a normal one.
+  constexpr uint32_t kNormal[] = {1, XCB_NONE};
+  xcb_change_property(x->Xcb(), XCB_PROP_MODE_REPLACE, host, state, state, 32, 2, kNormal);
+  EXPECT_FALSE(isHidden());
 }
 
 TEST_F(X11WindowTest, OfManyMotionsOnlyTheNewestCounts) {
