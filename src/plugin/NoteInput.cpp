@@ -187,6 +187,8 @@ void Zarvine::RecordWheel(const IMidiMsg& message, int wheel, double position) {
   engineNotes.Record(message, tracks, before);
   const bool isHeld = wheel == kSharedPitchBend && IsWheelAway(position);
   const uint64_t stays = uint64_t(message.offset + kHandStays * engines[0].sampleRate);
+  // Recorded keys play on the first channel: there a bend of another one is heard from its lane.
+  if (bendsOne && heldKeys.Records()) return;
   HoldWheel(wheel, tracks, isHeld ? UINT64_MAX : block.clock + stays);
 }
 

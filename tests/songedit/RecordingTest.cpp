@@ -303,6 +303,13 @@ TEST_F(RecordingTest, WhatTheGlobalTrackRecordsIsHeardOnAllOscillators) {
   EXPECT_EQ(synth.engines[5].modulation.pitchBend, 0.5);
 }
 
+TEST_F(RecordingTest, ABendOnAnotherChannelIsHeardWhileItIsRecorded) {
+  Arm(0);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 1, 0, 96), kBeat / 2);
+  Play(1);
+  EXPECT_EQ(synth.engines[0].modulation.pitchBend, 0.5);
+}
+
 TEST_F(RecordingTest, ABendOverTheEndOfALoopLeavesTheRestOfTheSong) {
   edit.transport.SetLoop(4, 8);
   Arm(0);
