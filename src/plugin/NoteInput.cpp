@@ -171,18 +171,19 @@ void Zarvine::RecordWheel(const IMidiMsg& message, int wheel, double position) {
   if (recordedMidi.recording) tracks |= heldKeys.Oscillators();
   if (!tracks) return;
 
-  // On other channels it has a place for each of them, which nobody remembers.
+  // Hosts that start or loop tell where the wheels are. A lane of that would hold them there.
   const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
-  bool moves = bendsOne;
-  WheelPlaces before{};
-  for (int o = kOscillators - 1; o >= 0 && !bendsOne; --o) {
-    const double place = engines[size_t(o)].modulation.OwnWheel(wheel);
+  bool moves = false;
+  WheelPlaces before{};  // on another channel: at rest
+  for (int o = kOscillators - 1; o >= 0; --o) {
+    const ZarvineDSP& engine = engines[size_t(o)];
+    const double place = bendsOne ? 0 : engine.modulation.OwnWheel(wheel);
     before[size_t(o)] = float(place);
     if (!(moved >> o & 1)) continue;
     before[kGlobalTrack] = float(place);
     moves |= place != position;
+    moves |= bendsOne && engine.channels[size_t(message.Channel())].pitchBend != 0;
   }
-  // Hosts that start or loop tell where the wheels are. A lane of that would hold them there.
   if (!moves) return;
   engineNotes.Record(message, tracks, before);
   const bool isHeld = wheel == kSharedPitchBend && IsWheelAway(position);

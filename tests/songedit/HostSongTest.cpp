@@ -258,6 +258,15 @@ TEST_F(HostSongTest, WheelsThatAHostOnlyTellsAreNotRecorded) {
   edit.Idle();
   ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
   EXPECT_EQ(edit.tracks[0].lanes[0].ValueAt(2), 0.5f);
+  host.Render(kBeat);
+  edit.Idle();
+  const std::vector<AutomationPoint> points = edit.tracks[0].lanes[0].points;
+  for (int channel = 0; channel < 16; ++channel) {
+    host.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, channel, 0, 64));
+  }
+  host.Render(kBeat);
+  edit.Idle();
+  EXPECT_EQ(edit.tracks[0].lanes[0].points, points);
 }
 
 TEST_F(HostSongTest, KeysThatAreHeldAsARecordingBeginsBelongToIt) {
