@@ -44,7 +44,7 @@ void SeqRecorder::TakeWheel(const RecordedMidiEvent& event) {
 void SeqRecorder::RecordParam(int track, int param, float before) {
   const Transport& transport = mEdit.plugin.transport;
   Record(track, param, mEdit.ParamPosition(param), before,
-         {mEdit.PlayedRange(), transport.position, transport.beatClock});
+         {mEdit.PlayedRange(), transport.PositionAt(0), transport.BeatAt(0)});
 }
 
 void SeqRecorder::Record(int track, int target, float value, float before, HandPlace place) {
@@ -139,7 +139,7 @@ void SeqRecorder::Follow(Hand& hand, double clock) {
 }
 
 void SeqRecorder::FollowHands(bool jumped) {
-  const double clock = jumped ? mLastClock : double(mEdit.plugin.transport.beatClock);
+  const double clock = jumped ? mLastClock : mEdit.plugin.transport.BeatAt(0);
   std::erase_if(mHands, [&](Hand& hand) {
     const bool ends = jumped || clock > EndOf(hand);
     ends ? LetGo(hand, clock) : Follow(hand, clock);
@@ -159,7 +159,7 @@ void SeqRecorder::LetGo(Hand& hand, double clock) {
 void SeqRecorder::EndMoves(int target) {
   std::erase_if(mHands, [&](Hand& hand) {
     const bool ends = target == kNoTarget || hand.target == target;
-    if (ends) LetGo(hand, mEdit.plugin.transport.beatClock);
+    if (ends) LetGo(hand, mEdit.plugin.transport.BeatAt(0));
     return ends;
   });
   SendAutomation();

@@ -6,6 +6,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
+#include "plugin/Transport.h"
 #include "plugin/arrangement/PlaybackSchedule.h"
 #include "songedit/EditedArrangement.h"
 #include "support/FakeClock.h"
@@ -360,6 +361,27 @@ TEST_F(RecordingTest, CountsInAndTakesTheFirstNoteFromTheStart) {
   ASSERT_EQ(Items(2)[0].notes.size(), 1u);
   EXPECT_EQ(Items(2)[0].start + Items(2)[0].notes[0].start, 0);
   EXPECT_NEAR(Items(2)[0].notes[0].length, 1, 0.06f);
+}
+
+TEST_F(RecordingTest, AKnobThatIsTurnedOverACountInStaysInTime) {
+  synth.openProject = &edit;
+  synth.metronome.preCountEnabled = true;
+  edit.transport.SeekTo(2);
+  synth.panels.trackRecordArm[0] = true;
+  edit.recorder.PressRecord();
+  synth.BeginInformHostOfParamChangeFromUI(kSlotCutoff);
+  for (int i = 0; i < 60; ++i) {
+    synth.SendParameterValueFromUI(kSlotCutoff, i / 60.0);
+    Play(0.1);
+  }
+  const double value = synth.GetParam(kSlotCutoff)->Normalized();
+  const auto now = float(synth.transport.position);
+  synth.EndInformHostOfParamChangeFromUI(kSlotCutoff);
+  edit.transport.StopPlayback();
+  synth.openProject = nullptr;
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  EXPECT_NEAR(edit.tracks[0].lanes[0].ValueAt(now), value, 0.02);
+  EXPECT_NEAR(edit.tracks[0].lanes[0].ValueAt(now - 1), value - 1 / 6.0, 0.04);
 }
 
 TEST_F(RecordingTest, ArmedTracksGoOnWithoutTheArrangementOnScreen) {
