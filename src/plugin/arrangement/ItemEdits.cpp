@@ -48,7 +48,7 @@ bool SeqItem::PlaysOn(const SeqItem& before, double beat) const {
 }
 
 bool SeqItem::IsNextPartOf(const SeqItem& first) const {
-  return filePath == first.filePath && std::abs(first.End() - start) < kSamePlace &&
+  return std::abs(first.End() - start) < kSamePlace && filePath == first.filePath &&
          PlaysOn(first, start);
 }
 

@@ -65,13 +65,15 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
                             const AudioTrackSlot& track) {
   for (size_t b = 0; b < before.mClips.size(); ++b) {
     const Clip& playing = before.mClips[b];
-    if (playing.nextBeat < 0) continue;
+    // Several edits may come between two blocks.
+    const bool plays = playing.stretch.grains.valid && playing.nextFrame == before.mFrame;
+    if (!plays) continue;
     for (size_t c = 0; c < mClips.size(); ++c) {
       Clip& clip = mClips[c];
       // Where parts of one clip overlap, each goes on as itself.
       const bool isOwn = track.clips[c].start == trackBefore.clips[b].start;
       if (clip.sample != playing.sample || (clip.stretch.grains.valid && !isOwn) ||
-          !track.clips[c].PlaysOn(trackBefore.clips[b], playing.nextBeat)) {
+          !track.clips[c].PlaysOn(trackBefore.clips[b], playing.stretch.nextBeat)) {
         continue;
       }
       clip.stretch = playing.stretch;
@@ -176,7 +178,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
         clip.stretch = first ? *first : Stretch();
       }
       if (!grains.valid) {
-        clockBeat = start;
+        clockBeat = clip.wholeStart;
         clockTime = 0;
       } else if (grains.speed != speed || grains.offset != offsetNow()) {
         // The tempo changed, or the clip was split: grains go on from where they are.

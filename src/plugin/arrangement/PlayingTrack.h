@@ -38,6 +38,11 @@ class PlayingTrack {
       mClips[c].fades = std::move(fades[c]);
       mClips[c].sample = find(track.clips[c].filePath);
       mClips[c].copies = CopiesFor(track.clips[c], mClips[c].sample.get());
+      mClips[c].wholeStart = track.clips[c].start;
+      for (size_t first = 0; first < c; ++first) {
+        if (!track.clips[c].IsNextPartOf(track.clips[first])) continue;
+        mClips[c].wholeStart = mClips[first].wholeStart;
+      }
     }
   }
 
@@ -64,6 +69,7 @@ class PlayingTrack {
     std::shared_ptr<const ClipSample> sample;
     const ClipSample::Copies* copies = nullptr;  // null: it never plays so fast
     std::vector<FadeWindow> fades;
+    double wholeStart = 0;  // beat of the first part, if it was split
     Stretch stretch;
     double nextBeat = -1;   // that it plays if it just goes on; -1 while it is silent
     int64_t nextFrame = 0;  // of the track, after the last one that it played

@@ -34,7 +34,8 @@ SeqItem Clip(float start, float length) {
   return clip;
 }
 
-// What a track plays from beat 0 on. `edited`: something else in the project changes all the time.
+// What a track plays from beat 0 on. `edited`: something else in the project changes all the time,
+// twice before each block.
 Sound Play(
     const AudioTrackSlot& track, const Samples& sample, double beats, int blockSize = 480,
     const std::function<double(double beat)>& tempoAt = [](double) { return 120.0; },
@@ -54,7 +55,7 @@ Sound Play(
     for (int i = 0; i < blockSize; ++i) beatOfFrame[size_t(i)] = beat + i * step;
     beat += blockSize * step;
     const BeatBlock block(beatOfFrame, blockSize, tempo, kRate, project);
-    if (edited) {
+    for (int edits = 0; edited && edits < 2; ++edits) {
       PlayingTrack next(track, find);
       next.Continue(playing, track, track);
       playing = std::move(next);
@@ -132,7 +133,8 @@ TEST(PlayingTrack, AStretchedClipBeginsAnewAfterAJump) {
   SpliceFade splices;
   splices.FitBuffers(kBlock);
   std::vector<double> beats(kBlock);
-  const auto play = [&](PlayingTrack& playing, double from, double to, double tempo) {
+  const auto play = [&](const AudioTrackSlot& track, PlayingTrack& playing, double from, double to,
+                        double tempo) {
     std::vector<double> sound;
     const double step = tempo / 60 / kRate;
     for (double beat = from; beat < to; beat += kBlock * step) {
@@ -143,11 +145,20 @@ TEST(PlayingTrack, AStretchedClipBeginsAnewAfterAJump) {
     return sound;
   };
   PlayingTrack looped(track, find), fresh(track, find);
-  play(looped, 0, 2, 180);
-  play(looped, 2, 4, 60);
-  const std::vector<double> expected = play(fresh, 0.5, 2, 60);
+  play(track, looped, 0, 2, 180);
+  play(track, looped, 2, 4, 60);
+  const std::vector<double> expected = play(track, fresh, 0.5, 2, 60);
   EXPECT_GT(*std::max_element(expected.begin(), expected.begin() + kBlock), 0.1);
-  EXPECT_EQ(play(looped, 0.5, 2, 60), expected);
+  EXPECT_EQ(play(track, looped, 0.5, 2, 60), expected);
+
+  AudioTrackSlot parts;
+  parts.clips = {track.clips[0], track.clips[0]};
+  parts.clips[0].length = parts.clips[1].start = 0.25f;
+  parts.clips[1].length -= 0.25f;
+  parts.clips[1].offset = 0.25f * track.clips[0].rate;
+  PlayingTrack split(parts, find);
+  const std::vector<double> sound = play(parts, split, 0.5, 2, 60);
+  for (size_t i = 0; i < sound.size(); ++i) ASSERT_NEAR(sound[i], expected[i], 1e-3) << i;
 }
 
 TEST(PlayingTrack, ClipsPlayOnWhileOthersAreEdited) {
