@@ -59,9 +59,7 @@ void SeqRecorder::Record(int track, int target, float value, float before, HandP
     hand = &BeginMove(track, target, before, place);
   }
   hand->clock = place.clock;
-  hand->move.Add(float(hand->PositionAt(place.clock)), value);
-  const double end = EndOf(*hand);  // its lane may play from then on, before anybody looks again
-  if (end < kNever) hand->move.StandUntil(float(hand->PositionAt(end)));
+  Add(*hand, float(hand->PositionAt(place.clock)), value);
   automationChanged = true;
 }
 
@@ -122,6 +120,12 @@ double SeqRecorder::EndOf(const Hand& hand) const {
   return isHeld ? double(kNever) : hand.clock + BeatsIn(kHandStays);
 }
 
+void SeqRecorder::Add(Hand& hand, float beat, float value) {
+  hand.move.Add(beat, value);
+  const double end = EndOf(hand);  // its lane may play from then on, before anybody looks again
+  if (end < kNever) hand.move.StandUntil(float(hand.PositionAt(end)));
+}
+
 // Each round of a loop is a move of its own.
 void SeqRecorder::Follow(Hand& hand, double clock) {
   while (hand.PositionAt(clock) >= double(hand.range.end) - kSameBeat) {
@@ -133,7 +137,7 @@ void SeqRecorder::Follow(Hand& hand, double clock) {
     hand.shift += double(next.start) - double(hand.range.end);
     hand.range = next;
     hand.move = NewMove(OpenLane(hand.track, hand.target), next);
-    hand.move.Add(next.start, value);
+    Add(hand, next.start, value);
     automationChanged = true;
   }
 }

@@ -58,7 +58,9 @@ void RecordedMove::Add(float beat, float value) {
   if (mWritten.size() - mThinned > kLongMove) Finish();
 }
 
-void RecordedMove::StandUntil(float beat) { mPassed = std::min(beat, mEnd); }
+void RecordedMove::StandUntil(float beat) {
+  mPassed = std::min(std::max(beat, mWritten.back().beat), mEnd);
+}
 
 void RecordedMove::Finish() {
   const AutomationPoint last = mWritten.back();

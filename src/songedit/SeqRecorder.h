@@ -132,6 +132,7 @@ class SeqRecorder {
   RecordedMove NewMove(const AutomationLane& lane, SeqRange range) const;
   double BeatsIn(double seconds) const;
   double EndOf(const Hand& hand) const;
+  void Add(Hand& hand, float beat, float value);
   void Follow(Hand& hand, double clock);
   void FollowHands(bool jumped);
   void LetGo(Hand& hand, double clock);
