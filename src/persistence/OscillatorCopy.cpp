@@ -47,6 +47,8 @@ struct Copier {
   // Both play the same data from then on, at the same pitch and between the same marks.
   void Sample() const {
     Slots(kSlotSampleLoop, kSlotBlendGain);
+    const int wave = int(plugin.OwnParamValue(ParamIndex::Block(from, kSlotWaveform)));
+    if (wave == kWaveSample) Slot(kSlotKeyTrackPitch, kSlotKeyTrackPitch);  // off for drums
     To().sample.Set(From().sample.Get());
     plugin.media[size_t(to)].Set(*plugin.media[size_t(from)].Get());
     plugin.requests.Ask(kRedrawWaveforms);

@@ -75,7 +75,9 @@ TEST_F(OscillatorCopy, AWholeBlockKeepsItsOwnSample) {
 
 TEST_F(OscillatorCopy, AnOscillatorPageSharesItsSample) {
   MoveAll();
+  synth.PasteParam(kSlotWaveform, kWaveSample);
   synth.CopyOscillatorParams(0, 4);
+  EXPECT_EQ(Value(4, kSlotKeyTrackPitch), 0) << "all keys play a drum as it is";
   EXPECT_EQ(Value(4, kSlotSampleBaseNote), Value(0, kSlotSampleBaseNote));
   EXPECT_EQ(Value(4, kSlotLoopStart), Value(0, kSlotLoopStart));
   EXPECT_EQ(synth.engines[4].sample.Get(), synth.engines[0].sample.Get());
