@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "songedit/DragRoom.h"
@@ -11,8 +12,14 @@ namespace zarvine {
 namespace {
 
 constexpr float kSameBeat = 1e-5f;
+constexpr float kSameStart = 0.001f;     // beats: copies may be rounded
 constexpr float kShortestNote = 0.001f;  // beats
 constexpr float kLeastRate = 0.001f;
+
+// On linked tracks. Others of a link follow one another, as a loop does.
+bool AreCopies(const SeqItem& a, const SeqItem& b) {
+  return a.linkId != 0 && a.linkId == b.linkId && std::fabs(a.start - b.start) < kSameStart;
+}
 
 // The notes that begin or go on inside the new place, cut to it.
 std::vector<SeqNote> CutNotes(const SeqItem& before, float start, float length) {
@@ -58,19 +65,28 @@ SeqItem Cut(const SeqItem& before, float start, float length, ItemDrag::Edge edg
 ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
   std::vector<ItemRef> wanted = model.selectedItems;
   wanted.push_back(pressed);
+  std::set<int> links;                       // of those
+  std::set<std::pair<int, int>> trackLinks;  // with their tracks
+  for (const ItemRef ref : wanted) {
+    const SeqItem* item = model.Find(ref);
+    if (!item || item->linkId == 0) continue;
+    links.insert(item->linkId);
+    trackLinks.insert({ref.track, item->linkId});
+  }
   for (int t = 0; t < int(model.tracks.size()); ++t) {
     const std::vector<SeqItem>& list = model.tracks[size_t(t)].items;
     for (int i = 0; i < int(list.size()); ++i) {
       const SeqItem& item = list[size_t(i)];
-      const auto isLinked = [&](ItemRef ref) {
-        const SeqItem* other = model.Find(ref);
-        return other && item.linkId != 0 && other->linkId == item.linkId;
-      };
       const bool isWanted = std::find(wanted.begin(), wanted.end(), ItemRef{t, i}) != wanted.end();
-      if (isWanted || std::any_of(wanted.begin(), wanted.end(), isLinked)) {
-        items.push_back({{t, i}, item, item.notes.size(), !isWanted});
-      }
+      if (!isWanted && !links.contains(item.linkId)) continue;
+      const bool isOnOtherTrack = !isWanted && !trackLinks.contains({t, item.linkId});
+      items.push_back({{t, i}, item, item.notes.size(), isOnOtherTrack});
     }
+  }
+  for (Item& item : items) {
+    item.isCopy = item.isCopy && std::any_of(items.begin(), items.end(), [&](const Item& other) {
+                    return !other.isCopy && AreCopies(item.before, other.before);
+                  });
   }
   for (int t = 0; t < int(model.tracks.size()) && withLanes; ++t) {
     const std::vector<AutomationLane>& list = model.tracks[size_t(t)].lanes;
@@ -89,9 +105,9 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
 }
 
 bool ItemDrag::HasCopyOn(int track, const Item& item) const {
-  return item.before.linkId != 0 && std::any_of(items.begin(), items.end(), [&](const Item& other) {
-           return other.place.track == track && other.before.linkId == item.before.linkId;
-         });
+  return std::any_of(items.begin(), items.end(), [&](const Item& other) {
+    return other.place.track == track && AreCopies(item.before, other.before);
+  });
 }
 
 void ItemDrag::Move(SeqModel& model, float beats) const {

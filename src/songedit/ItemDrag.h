@@ -33,8 +33,8 @@ class ItemDrag {
     ItemRef place;
     SeqItem before;
     size_t noteCount;  // of those there now, that come from before; others were added
-    // Nobody selected it, but it is linked to one that is. These go to another track as one item:
-    // the links of the new place make the copies there.
+    // Nobody selected it, but another one, which is the same on a linked track. These go to another
+    // track as one item: the links of the new place make the copies there.
     bool isCopy;
   };
   const std::vector<Item>& Items() const { return items; }

@@ -307,6 +307,22 @@ TEST_F(ArrangementEditorTest, LinkedItemsLeaveAsOne) {
   EXPECT_TRUE(Items(5).empty());
 }
 
+TEST_F(ArrangementEditorTest, LinkedItemsThatFollowOneAnotherAllLeave) {
+  for (const float start : {0.0f, 4.0f, 8.0f}) {
+    Items(4).push_back({.start = start, .length = 4, .linkId = 5});
+  }
+  edit.Edited();
+  Select({{4, 1}});
+  edit.clipboard.CopySelection();
+  edit.SelectTrack(6, false, false);
+  edit.clipboard.PasteSelection();
+  EXPECT_EQ(Items(6).size(), 3u);
+  Select({{4, 1}});
+  edit.MoveDraggedItemsToTrack(ItemDrag(edit, {4, 1}, true), 4, 2);
+  EXPECT_EQ(Items(2).size(), 3u);
+  EXPECT_TRUE(Items(4).empty());
+}
+
 TEST_F(ArrangementEditorTest, APastedClipFollowsTheTempoAsItsOriginalDoes) {
   const int track = edit.AddAudioTrack();
   SeqItem clip;
