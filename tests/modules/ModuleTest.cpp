@@ -538,16 +538,21 @@ TEST_P(ModuleEditorTest, HostsMayCloseAnEditorThatAsksForAnotherSize) {
 class Vst2EditorTest : public ModuleEditorTest {};
 INSTANTIATE_TEST_SUITE_P(Formats, Vst2EditorTest, testing::Values(Format::Vst2), NameOf);
 
-TEST_P(Vst2EditorTest, AHostThatSavesWhatMovesHearsAllOfAPreset) {
+TEST_P(Vst2EditorTest, AHostThatSavesWhatMovesHearsWhatAPresetMoves) {
   Vst2Host host(48000, "Zarvine");
   host.name = "Audacity";
+  const int cutoff = ParamIndex::Block(0, kSlotCutoff);
+  for (int i = 0; i < host.ParameterCount(); ++i) {
+    if (i != cutoff) host.Set(i, host.Describe(i).value);  // the host knows the others
+  }
   const uint32_t window = display.MakeWindow(0, 0, 900, 600);
   ASSERT_TRUE(host.OpenEditor(window));
   ASSERT_TRUE(Wait({&host}, [&] { return IsShown(display.Picture(window)); }));
   display.MoveTo(701, 37);  // "RESET"
   display.Press();
   display.Release();
-  EXPECT_TRUE(Wait({&host}, [&] { return int(host.moved.size()) == host.ParameterCount(); }));
+  EXPECT_TRUE(Wait({&host}, [&] { return host.moved.contains(cutoff); }));
+  EXPECT_EQ(host.moved.size(), 1u) << "thousands would stop its sound";
 }
 
 class Vst3EditorTest : public ModuleEditorTest {};

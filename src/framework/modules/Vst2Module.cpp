@@ -79,6 +79,7 @@ class Vst2Plugin : private HostLink {
   }
   void PerformEdit(int param, double normalised) override {
     mHost->hasEdits = true;
+    mKnown[size_t(param)] = float(normalised);
     TellHost(
         [host = mHost, param, normalised] { host->Ask(kAutomate, param, 0, float(normalised)); });
   }
@@ -90,8 +91,10 @@ class Vst2Plugin : private HostLink {
   }
   void ParametersChanged() override {
     TellHost([host = mHost] { host->Ask(kUpdateDisplay); });
+    // Only those that moved: its sound stops while it hears of thousands.
     for (int i = 0; mHostSavesMoves && mPlugin->GetParam(i); ++i) {
-      PerformEdit(i, mPlugin->GetParam(i)->OwnNormalized());
+      const IParam& param = *mPlugin->GetParam(i);
+      if (!IsSameValue(param, mKnown[size_t(i)])) PerformEdit(i, param.OwnNormalized());
     }
     StateChanged();
   }
@@ -114,7 +117,8 @@ class Vst2Plugin : private HostLink {
   Effect& mEffect = mHost->effect;
   const std::unique_ptr<PluginBase> mPlugin;
   HostedEditor mEditor{*mPlugin};
-  bool mHostSavesMoves = false;  // while the editor is open, and no other values
+  bool mHostSavesMoves = false;            // while the editor is open, and no other values
+  std::vector<std::atomic<float>> mKnown;  // values that the host has set or heard of; any thread
   BlockRunner mRunner;
   float mSampleRate = 44100;
   bool mStarted = false;
@@ -127,6 +131,7 @@ class Vst2Plugin : private HostLink {
 Vst2Plugin::Vst2Plugin(Call* host)
     : mHost(new HostEnd{host}),
       mPlugin(Parts().makePlugin({Deliverable::Vst2, this})),
+      mKnown(mPlugin->Params().size()),
       mRunner(*mPlugin) {
   // Hosts that save the values of effects under these names don't find them when they change.
   for (int i = 0; !mPlugin->Config().instrument && mPlugin->GetParam(i); ++i) {
@@ -351,7 +356,9 @@ void Vst2Plugin::Start() {
 // What the user turns comes back from the host: it must not pull the knob out of the hand.
 void Vst2Plugin::TakeParameter(int index, float normalised) {
   const IParam* param = mPlugin->GetParam(index);
-  if (!param || mHost->heldParam == index || IsSameValue(*param, normalised)) return;
+  if (!param) return;
+  mKnown[size_t(index)] = normalised;
+  if (mHost->heldParam == index || IsSameValue(*param, normalised)) return;
   mPlugin->HostSetParameter(index, normalised);
 }
 
