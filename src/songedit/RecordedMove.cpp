@@ -10,7 +10,9 @@ namespace zarvine {
 namespace {
 
 constexpr float kThinning = 0.002f;  // of the value that a point may be left out for
+constexpr float kCoarsest = 0.005f;  // ... when a hand moves in steps
 constexpr float kWheelStep = 0.01f;  // a little more than MIDI's coarsest wheels move at once
+constexpr float kRest = 4;           // glides: what stands longer stands, however little moves then
 constexpr float kLeap = 0.0001f;     // beats that the older curve ends before the move
 constexpr float kSameBeat = 0.00001f;
 constexpr size_t kLongMove = 512;  // points
@@ -28,6 +30,18 @@ bool Stands(const AutomationLane& lane, float beat, float next) {
   const AutomationPoint* from = PointBefore(lane.points, beat);
   return (from && from->type == CurveType::Instant) ||
          std::fabs(lane.ValueAt(next) - lane.ValueAt(beat)) <= kThinning;
+}
+
+// A coarse wheel, or a mouse, doesn't say what lies between two of its steps. A line through their
+// middle needs few points.
+float ToleranceFor(const std::vector<AutomationPoint>& points) {
+  float step = 1;
+  for (size_t i = 1; i < points.size(); ++i) {
+    const float moved = std::fabs(points[i].value - points[i - 1].value);
+    if (moved > 0) step = std::min(step, moved);
+  }
+  constexpr float kMiddle = 0.55f;  // and a little more, as the clock has steps, too
+  return std::clamp(kMiddle * step, kThinning, kCoarsest);
 }
 
 void Append(std::vector<AutomationPoint>& points, const AutomationLane& part, float start) {
@@ -51,9 +65,10 @@ void RecordedMove::Add(float beat, float value) {
     last.value = point.value;
     return;
   }
-  if (mGlide == 0 && point.value == last.value) return;  // a switch stands
-  const bool stood = beat - last.beat > mGlide && std::fabs(point.value - last.value) > kWheelStep;
-  if (mGlide == 0 || stood) last.type = CurveType::Instant;
+  if (point.value == last.value) return;
+  const bool leaps = std::fabs(point.value - last.value) > kWheelStep;
+  const bool stood = beat - last.beat > (leaps ? mGlide : kRest * mGlide);
+  if (stood) last.type = CurveType::Instant;
   mWritten.push_back(point);
   if (mWritten.size() - mThinned > kLongMove) Finish();
 }
@@ -66,7 +81,7 @@ void RecordedMove::Finish() {
   const AutomationPoint last = mWritten.back();
   AutomationLane written;
   written.points.assign(mWritten.begin() + std::ptrdiff_t(mThinned), mWritten.end());
-  written.Simplify(kThinning);
+  written.Simplify(ToleranceFor(written.points));
   if (written.points.back().beat < last.beat) written.points.push_back(last);
   mWritten.resize(mThinned);
   mWritten.insert(mWritten.end(), written.points.begin(), written.points.end());
@@ -77,9 +92,6 @@ std::vector<AutomationPoint> RecordedMove::Points() const {
   std::vector<AutomationPoint> points;
   AppendBefore(points);
   points.insert(points.end(), mWritten.begin(), mWritten.end());
-  if (mPassed > points.back().beat && mPassed < mEnd && mGlide > 0) {
-    points.push_back({mPassed, LastValue(), 0, CurveType::Power});
-  }
   AppendAfter(points);
   return points;
 }
@@ -108,7 +120,11 @@ void RecordedMove::AppendAfter(std::vector<AutomationPoint>& points) const {
   const bool goesOn = next != older.end() && next->beat <= mEnd;
   if (!goesOn && std::isinf(mEnd)) return;
   const float resumed = goesOn ? next->beat : mEnd;
-  if (mGlide == 0 || Stands(mOlder, mPassed, resumed)) points.back().type = CurveType::Instant;
+  if (mGlide == 0 || Stands(mOlder, mPassed, resumed)) {
+    points.back().type = CurveType::Instant;
+  } else if (mPassed > points.back().beat && mPassed < mEnd) {
+    points.push_back({mPassed, LastValue(), 0, CurveType::Power});
+  }
   if (goesOn) {
     points.insert(points.end(), next, older.end());
   } else if (next != older.end()) {

@@ -71,5 +71,18 @@ TEST(RecordedMove, KeepsTheCurveOfALongMoveWithFewPoints) {
     ASSERT_NEAR(ValueAt(move, beat), wave(beat), 0.003f);
 }
 
+// A wheel has 128 places, and a mouse those of its pixels.
+TEST(RecordedMove, StepsOfAnEvenMoveAreALineThatAPersonCanTakeHoldOf) {
+  RecordedMove move(Lane({{0, 0}}), kNever, 0.1f);
+  const auto moved = [](float beat) { return std::min(beat / 10, 0.8f); };
+  for (float beat = 1; beat < 12; beat += 0.03f) {
+    move.Add(beat, std::round(moved(beat) * 127) / 127);
+  }
+  move.Finish();
+  EXPECT_LT(move.Points().size(), 8u);
+  for (float beat = 1; beat < 12; beat += 0.01f)
+    ASSERT_NEAR(ValueAt(move, beat), moved(beat), 0.009f);
+}
+
 }  // namespace
 }  // namespace zarvine
