@@ -329,7 +329,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
     if (!keepNoteEditor || !isSame) LeaveNoteEditor();
   }
   locateBeat = std::clamp(locateBeat, 0.0f, LastGridBeat());
-  links.RepairLinkGroups(false);
+  links.RepairLinkGroups(TrackLinks::Spread::kNone);
   if (!noteEditorOpen) links.SyncLinkedTracks();
   recorder.SyncRecordArmToPlugin();
   mWindow->ArrangementChanged();

@@ -82,7 +82,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   });
   selectedItems.clear();
   activeItem = -1;
-  links.ApplyTrackLinks(true);
+  links.ApplyTrackLinks(true, TrackLinks::Spread::kAll);
   plugin.history.EndPress();
   if (isCut) mWindow->ShowMessage("The file is too long: its ending was left out.", kImport);
 }

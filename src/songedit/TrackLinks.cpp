@@ -14,7 +14,6 @@ namespace zarvine {
 namespace {
 
 constexpr float kSamePlace = 0.001f;  // beats
-constexpr int kMostCopyPasses = 8;    // each brings copies a track further
 
 template <typename F>
 void ForEachOscItem(SeqModel& model, F&& use) {
@@ -153,19 +152,19 @@ int TrackLinks::NewLinkGroup() const {
 
 // ---- Groups of tracks
 
-bool TrackLinks::RepairLinkGroups(bool afterEdit) {
+void TrackLinks::RepairLinkGroups(Spread spread) {
   bool changed = ResolveOldGroups();
   const Groups groupOf = FindGroups();
-  const bool regrouped = NumberGroups(groupOf);
-  changed |= regrouped;
+  if (NumberGroups(groupOf)) {
+    changed = true;
+    spread = Spread::kAll;
+  }
   changed |= SplitItemLinksByGroup(groupOf);
-  // A song that is only opened or loaded stays as it was left.
-  if (regrouped || afterEdit) changed |= CopyItemsAcrossGroups();
-  if (!changed) return false;
+  changed |= CopyItemsAcrossGroups(spread);
+  if (!changed) return;
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   SyncLinkedTracks();
-  return true;
 }
 
 // Older projects don't say which groups the user made: those that no connection explains.
@@ -258,35 +257,31 @@ bool TrackLinks::SplitItemLinksByGroup(const Groups& groupOf) {
   return changed;
 }
 
-// Items appear on all tracks of their group where there is room, behind those that are there: who
-// knows one of them by its index goes on doing so.
-bool TrackLinks::CopyItemsAcrossGroups() {
+// Copies lie behind the items that are there: who knows one of those by its index goes on doing so.
+bool TrackLinks::CopyItemsAcrossGroups(Spread spread) {
   bool changed = false;
-  const auto copyItems = [&](SeqTrack& from, SeqTrack& to) {
-    bool copied = false;
-    for (SeqItem& item : from.items) {
-      const auto isInTheWay = [&](const SeqItem& other) {
-        return IsSamePlace(item, other) || Overlap(item, other);
-      };
-      if (item.unlinked || std::any_of(to.items.begin(), to.items.end(), isInTheWay)) continue;
-      if (item.linkId == 0) item.linkId = NewItemLinkId();
-      to.items.push_back(item);
-      CopySourcePitches(item, to.items.back());
-      copied = true;
-    }
-    return copied;
+  const auto copy = [&](SeqItem& item, SeqTrack& to) {
+    const auto isInTheWay = [&](const SeqItem& other) {
+      return IsSamePlace(item, other) || Overlap(item, other);
+    };
+    if (std::any_of(to.items.begin(), to.items.end(), isInTheWay)) return;
+    if (item.linkId == 0) item.linkId = NewItemLinkId();
+    to.items.push_back(item);
+    CopySourcePitches(item, to.items.back());
+    changed = true;
   };
-  for (int pass = 0; pass < kMostCopyPasses; ++pass) {
-    bool copied = false;
-    for (size_t a = 0; a < kGlobalTrack; ++a) {
-      for (size_t b = 0; b < kGlobalTrack; ++b) {
-        SeqTrack &from = mEdit.tracks[a], &to = mEdit.tracks[b];
-        if (a == b || from.linkGroup == 0 || from.linkGroup != to.linkGroup) continue;
-        copied |= copyItems(from, to);
+  for (int from = 0; from < kGlobalTrack; ++from) {
+    SeqTrack& track = mEdit.tracks[size_t(from)];
+    const int others = GroupMembers(track.linkGroup) & ~(1 << from);
+    for (int i = 0; i < int(track.items.size()); ++i) {
+      SeqItem& item = track.items[size_t(i)];
+      const bool spreads =
+          spread == Spread::kAll || (spread == Spread::kSelected && mEdit.IsItemSelected(from, i));
+      if (!spreads || item.unlinked) continue;
+      for (int to = 0; to < kGlobalTrack; ++to) {
+        if (others >> to & 1) copy(item, mEdit.tracks[size_t(to)]);
       }
     }
-    changed |= copied;
-    if (!copied) break;
   }
   return changed;
 }
@@ -387,15 +382,14 @@ void TrackLinks::FollowConnections(bool recordUndo) {
 
 // ---- Commands
 
-bool TrackLinks::ApplyTrackLinks(bool recordUndo) {
-  const bool changed = RepairLinkGroups(recordUndo);
+void TrackLinks::ApplyTrackLinks(bool recordUndo, Spread spread) {
+  RepairLinkGroups(spread);
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   SyncLinkedTracks();
   mEdit.recorder.SyncRecordArmToPlugin();
   mEdit.CommitProject(recordUndo);
   mEdit.TellWindow();
-  return changed;
 }
 
 void TrackLinks::LinkSelectedTracks() {
@@ -432,7 +426,7 @@ void TrackLinks::UnlinkTrackGroup(int group) {
 }
 
 void TrackLinks::FinishLinking() {
-  RepairLinkGroups(true);
+  RepairLinkGroups(Spread::kAll);
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   mEdit.selectingTracks = false;

@@ -26,9 +26,10 @@ class TrackLinks {
   std::vector<ItemRef> CollectLinkedItems(int track, int item) const;  // with the item itself
 
   // ---- After edits. These change the working copy only.
-  // After changes of tracks or connections, or an edit that may lack copies. True: something
-  // changed.
-  bool RepairLinkGroups(bool afterEdit);
+  // Which items appear on the other tracks of their group, where there is room. Any that had none
+  // stay alone until groups change.
+  enum class Spread { kNone, kSelected, kAll };
+  void RepairLinkGroups(Spread spread);  // after changes of tracks or connections
   void MergeLinkedTrackItems();
   void ClearOrphanItemLinks();
   void KeepCopiesApart(const SeqItem& deleted);  // else they would bring it back
@@ -41,7 +42,7 @@ class TrackLinks {
   void FollowConnections(bool recordUndo);
 
   // ---- Commands
-  bool ApplyTrackLinks(bool recordUndo);  // all of the above; true: something changed
+  void ApplyTrackLinks(bool recordUndo, Spread spread = Spread::kNone);  // all of the above
   void LinkSelectedTracks();
   void UnlinkTrackGroup(int group);
   void UnlinkActiveItem();
@@ -54,7 +55,7 @@ class TrackLinks {
   Groups FindGroups() const;
   bool NumberGroups(const Groups& groupOf);
   bool SplitItemLinksByGroup(const Groups& groupOf);
-  bool CopyItemsAcrossGroups();
+  bool CopyItemsAcrossGroups(Spread spread);
   void FinishLinking();
   int NewLinkGroup() const;
 

@@ -423,6 +423,24 @@ TEST_F(ArrangementEditorTest, WhatIsClearedOnOneOfLinkedTracksStaysCleared) {
   EXPECT_EQ(Items(2).size(), 1u);
 }
 
+TEST_F(ArrangementEditorTest, AnItemWithoutRoomOnALinkedTrackDoesntAppearThereLater) {
+  Add(0, 2, 1);
+  const ItemRef inTheWay = Add(1, 0, 4), elsewhere = Add(3, 8, 1);
+  edit.selectedTrackMask = 0b11;
+  edit.links.LinkSelectedTracks();
+  edit.DeleteItem(inTheWay.track, inTheWay.item);
+  Select({elsewhere});
+  edit.MoveDraggedItemsToTrack(ItemDrag(edit, elsewhere, true), 3, 4);
+  edit.clipboard.CopySelection();
+  edit.clipboard.PasteSelection();
+  EXPECT_TRUE(Items(1).empty());
+  Select({{0, 0}});
+  edit.clipboard.CopySelection();
+  edit.cursorBeat = 12;
+  edit.clipboard.PasteSelection();
+  EXPECT_EQ(Items(1).size(), 1u) << "what is pasted does";
+}
+
 // Whether or not their tracks share notes.
 TEST_F(ArrangementEditorTest, AnOscillatorJoinsTheOneInFocusThatItIsConnectedTo) {
   synth.openProject = &edit;
