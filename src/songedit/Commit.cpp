@@ -245,8 +245,10 @@ void ArrangementEditor::FollowProject() {
 void ArrangementEditor::TakeLoadedSong() {
   FollowProject();
   clipboard.EnterOtherSong();
-  activeItem = -1;  // what was selected is another item now
+  activeItem = -1;  // what was selected is another item now, or another region
   selectedItems.clear();
+  activeRegion = queuedRegion = -1;
+  transport.ApplyPlayRange();
   links.ApplyTrackLinks(false);  // which selects what belongs to the active track
   // The keys play the selected tracks, which would be silent where all of them are off.
   int on = 0;

@@ -480,8 +480,10 @@ TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignatur
   EXPECT_TRUE(Items(0).empty());
 }
 
-TEST_F(ArrangementEditorTest, AnotherSongHasOtherItemsAndTracks) {
+TEST_F(ArrangementEditorTest, AnotherSongHasOtherItemsTracksAndRegions) {
   Select({Add(1, 0, 4)});
+  edit.transport.AddRegion(0, 4);
+  edit.transport.PlayRegion(0);
   edit.selectedTrackMask = 0b11;  // of which the first sounds, and the second is active
   ProjectSnapshot other = synth.project;
   other.tracks[1].items[0].start = 8;
@@ -491,6 +493,9 @@ TEST_F(ArrangementEditorTest, AnotherSongHasOtherItemsAndTracks) {
   EXPECT_TRUE(edit.selectedItems.empty());
   EXPECT_EQ(edit.activeItem, -1);
   EXPECT_EQ(edit.selectedTrackMask, 1) << "the one that sounds";
+  edit.transport.StartPlayback();
+  host.Render(5 * 24000);
+  EXPECT_GT(synth.transport.position, 4) << "all is played";
 }
 
 TEST_F(ArrangementEditorTest, WhatCantBeSavedIsRefused) {
