@@ -29,7 +29,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
     }
     if (oscillators == 0) return;
   }
-  recorder.StopRecording();
+  recorder.EndTake();
   stepRecording = false;
   CloseNoteEditor();
   ClearPointState();

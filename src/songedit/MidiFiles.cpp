@@ -52,7 +52,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   const std::string problem = FindPassedLimit(imported);
   if (!problem.empty()) return mWindow->ShowMessage(problem, kImport);
 
-  recorder.StopRecording();
+  recorder.EndTake();
   CloseNoteEditor();
   plugin.history.BeginPress();  // all of it is one step of the history
   plugin.history.RecordTempoEdit([&] {

@@ -26,7 +26,8 @@ SeqRecorder::SeqRecorder(ArrangementEditor& edit) : mEdit(edit) { recordingItem.
 // ---- Commands
 
 void SeqRecorder::PressRecord() {
-  if (mEdit.recording || mEdit.preCountPending) return StopRecording();
+  if (mEdit.recording) return EndAllTakes();
+  if (mEdit.preCountPending) return StopRecording();
   mEdit.CloseNoteEditor();
   const bool countsIn = mEdit.plugin.metronome.preCountEnabled && !IsTransportRunning();
   countsIn ? StartPreCount() : StartRecording();
@@ -102,10 +103,19 @@ void SeqRecorder::EndTake() {
   StopRecording();
 }
 
+// The song plays on. Tracks whose "R" stayed lit would keep knobs then, but no keys.
+void SeqRecorder::EndAllTakes() {
+  StopRecording();
+  auto& armed = mEdit.plugin.panels.trackRecordArm;
+  std::fill_n(armed.begin(), size_t(kGlobalTrack), false);
+  mEdit.plugin.requests.Ask(kRedrawAll);
+  SyncRecordArmToPlugin();
+}
+
 void SeqRecorder::ToggleStepRecording() {
   const bool on = !mEdit.stepRecording;
   if (on) {
-    StopRecording();
+    EndTake();
     if (mEdit.noteEditorOpen) {
       if (mEdit.noteCursor < 0 || mEdit.noteCursor > mEdit.ShownLength()) mEdit.noteCursor = 0;
       mEdit.stepCursor = mEdit.noteCursor;

@@ -94,6 +94,7 @@ class SeqRecorder {
 
   void SetRecordTracks(int playing, int recorded);
   void Begin();
+  void EndAllTakes();
   void ChooseTracks();
   bool IsTransportRunning() const;
   void FollowCountIn();

@@ -437,6 +437,33 @@ TEST_F(RecordingTest, AnOscillatorThatIsSwitchedOnRecordsWhatItPlays) {
   EXPECT_EQ(Items(1)[0].notes.size(), 1u);
 }
 
+TEST_F(RecordingTest, AnArmedTrackKeepsWhatIsPlayedWhateverEndedItsTake) {
+  const struct {
+    const char* name;
+    std::function<void()> end;
+    bool staysArmed;
+  } cases[] = {
+      {"CLEAR", [this] { edit.Clear(ArrangementEditor::ClearWhat::kMidiItems); }, true},
+      {"STEP", [this] { edit.recorder.ToggleStepRecording(); }, true},
+      {"REC", [this] { edit.recorder.PressRecord(); }, false},
+  };
+  for (const auto& [name, end, staysArmed] : cases) {
+    Arm(0);
+    Play(1);
+    end();
+    Play(0.5);
+    Key(60, 0, 0.5);
+    Play(1);
+    EXPECT_EQ(edit.IsArmed(0), staysArmed) << name;
+    EXPECT_EQ(Items(0).size(), staysArmed) << name;
+    edit.transport.StopPlayback();
+    edit.stepRecording = false;
+    Arm(0, false);
+    Items(0).clear();
+    edit.Edited();
+  }
+}
+
 TEST_F(RecordingTest, AHeldKeySnapsWhenItsTrackIsDisarmed) {
   edit.snapBeats = 0.25f;
   edit.ToggleArm(0);
