@@ -17,6 +17,7 @@ constexpr float kOverlap = 0.01f;         // beats
 constexpr double kLongestBlock = 0.5;     // beats that a key may lie after the end of a loop
 constexpr float kFreeItemLength = 0.25f;  // beats, the least where nothing snaps
 constexpr float kFinestSnap = 1 / 32.0f;
+constexpr double kTogether = 0.05;  // seconds in which a hand lets go of a chord
 
 }  // namespace
 
@@ -87,6 +88,7 @@ void SeqRecorder::OpenNote(HeldNote note, SeqRange range, double position) {
       note.lastBeat += note.range.Length();
     }
   }
+  if (heldRecordNotes.empty()) mLetGo = {};
   // It may glide from keys that are still held: they overlap, wherever both snap to.
   for (HeldNote& held : heldRecordNotes) {
     if (!(held.trackMask & note.trackMask)) continue;
@@ -142,12 +144,29 @@ void SeqRecorder::FinishRecordedNote(HeldNote note, double endBeat) {
       return float(step) - note.start;
     };
     const float shortest = std::min(lengthTo(note.start + note.snapBeats), note.snapBeats);
-    length = std::max(lengthTo(note.start + length), shortest);
+    length = EndWithChord(note, endBeat, std::max(lengthTo(note.start + length), shortest));
   }
   WriteNote(note, length);
   for (int track = 0; track < kGlobalTrack; ++track) {
     if (note.trackMask >> track & 1) KeepStrokesApart(track, note);
   }
+}
+
+// Of keys that are let go together, the one that was pressed last ends last: a legato oscillator
+// would fall back to another one for a whole step.
+float SeqRecorder::EndWithChord(const HeldNote& note, double endBeat, float length) {
+  const double start = note.lastBeat - (note.range.end - note.start);  // on the clock
+  const float others = float(mLetGo.endBeat - start);
+  if (note.playedBeat >= mLetGo.beat || endBeat > mLetGo.beat + BeatsIn(kTogether)) {
+    mLetGo.beat = endBeat;
+  } else if (note.playedBeat < mLetGo.pressedBeat) {
+    return std::min(length, others);
+  } else {
+    length = std::max(length, others);
+  }
+  mLetGo.pressedBeat = note.playedBeat;
+  mLetGo.endBeat = start + length;
+  return length;
 }
 
 // A note that reaches over its key's next stroke would swallow that: by a hair for a glide, or by a

@@ -76,6 +76,11 @@ class SeqRecorder {
 
     float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
   };
+  // Keys that are let go together, on the clock.
+  struct Chord {
+    double beat = 0;                      // when the first of them was
+    double pressedBeat = 0, endBeat = 0;  // of the one that was pressed last: its note's end
+  };
   // Where the song is when a hand moves something.
   struct HandPlace {
     SeqRange range;  // that plays
@@ -112,6 +117,7 @@ class SeqRecorder {
   };
   NotePlace FindNote(int track, const HeldNote& note) const;
   void FinishRecordedNote(HeldNote note, double endBeat);
+  float EndWithChord(const HeldNote& note, double endBeat, float length);
   void KeepStrokesApart(int track, const HeldNote& note);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);
@@ -151,6 +157,7 @@ class SeqRecorder {
   ArrangementEditor& mEdit;
   std::array<int, kGlobalTrack> recordingItem;  // of each track, -1 none
   std::vector<HeldNote> heldRecordNotes;
+  Chord mLetGo;
   bool recordingChanged = false;   // notes were recorded and not sent yet
   bool automationChanged = false;  // likewise
   std::vector<Hand> mHands;

@@ -495,6 +495,24 @@ TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
   }
 }
 
+// A legato oscillator plays it to the end.
+TEST_F(RecordingTest, AChordsLastKeyEndsLast) {
+  edit.snapBeats = 0.25f;
+  Arm(0);
+  const double lengths[][3] = {{0.92, 0.92, 0.86}, {0.86, 0.92, 0.84}, {0.92, 0.86, 0.85}};
+  for (int chord = 0; chord < 3; ++chord) {
+    for (int i = 0; i < 3; ++i) Key(60 + i, 2 * chord + 0.98 + 0.02 * i, lengths[chord][i]);
+  }
+  Play(7);
+  edit.transport.StopPlayback();
+  const std::vector<SeqNote>& notes = Items(0).at(0).notes;
+  ASSERT_EQ(notes.size(), 9u);
+  for (size_t last = 2; last < 9; last += 3) {
+    EXPECT_GE(notes[last].length, notes[last - 1].length);
+    EXPECT_GE(notes[last].length, notes[last - 2].length);
+  }
+}
+
 TEST_F(RecordingTest, AnOverlapSwallowsNoStroke) {
   edit.snapBeats = 0.25f;
   Arm(0);
