@@ -91,8 +91,15 @@ void RecordedMove::Finish() {
 std::vector<AutomationPoint> RecordedMove::Points() const {
   std::vector<AutomationPoint> points;
   AppendBefore(points);
+  const size_t first = points.size();
   points.insert(points.end(), mWritten.begin(), mWritten.end());
   AppendAfter(points);
+  const auto stands = [&](size_t i) {
+    return points[i].type == CurveType::Instant || i + 1 == points.size();
+  };
+  const bool goesOn = first > 0 && stands(first - 1) && stands(first) &&
+                      points[first - 1].value == points[first].value;
+  if (goesOn) points.erase(points.begin() + std::ptrdiff_t(first));  // nothing has moved there yet
   return points;
 }
 

@@ -51,6 +51,14 @@ TEST(RecordedMove, StandsWhereTheHandOrTheLaneDid) {
   }
 }
 
+TEST(RecordedMove, HasNoPointWhereAHandOnlyTookHold) {
+  RecordedMove move(Lane({{0, 0.2f}}), kNever, 0);
+  move.Add(2, 0.2f);
+  EXPECT_EQ(move.Points().size(), 1u);
+  move.Add(4, 0.5f);
+  EXPECT_EQ(move.Points().size(), 2u);
+}
+
 TEST(RecordedMove, ASwitchIsNeverHalfOn) {
   RecordedMove move(Lane({{0, 0}, {8, 1}}), 12, 0);
   move.Add(4, 1);
