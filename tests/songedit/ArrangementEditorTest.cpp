@@ -369,13 +369,12 @@ TEST_F(ArrangementEditorTest, AClipPlaysAsFastInAnotherSongInAHost) {
   synth.SetTempo(60);
   edit.TakeLoadedSong();
   host.Render(256);
-  edit.AddAudioTrack();
-  edit.SelectTrack(track, false, false);
+  edit.SelectTrack(kMicTrack, false, false);  // it has no other one yet
   edit.clipboard.PasteSelection();
-  ASSERT_EQ(Items(track).size(), 1u);
-  EXPECT_EQ(Items(track)[0].length, 2);
-  EXPECT_EQ(Items(track)[0].rate, 0.5f) << "half as fast in a song of half the tempo";
-  EXPECT_EQ(Items(track)[0].offset, 0.5f);
+  ASSERT_EQ(Items(kMicTrack).size(), 1u);
+  EXPECT_EQ(Items(kMicTrack)[0].length, 2);
+  EXPECT_EQ(Items(kMicTrack)[0].rate, 0.5f) << "half as fast in a song of half the tempo";
+  EXPECT_EQ(Items(kMicTrack)[0].offset, 0.5f);
 }
 
 TEST_F(ArrangementEditorTest, PartsOfAClipMeetInASongOfAnotherTempo) {
