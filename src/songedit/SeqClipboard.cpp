@@ -179,8 +179,8 @@ std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
   std::vector<ItemRef> added;
   for (const Item& entry : mItems) {
     const int track = entry.track + shift;
-    const bool fits = SeqModel::IsOscTrack(entry.track) ? SeqModel::IsOscTrack(track)
-                                                        : mEdit.IsAudioTrack(track);
+    const bool fits =
+        SeqModel::IsOscTrack(entry.track) ? SeqModel::IsOscTrack(track) : mEdit.IsAudioTrack(track);
     if (!fits || (shift != 0 && entry.isCopy)) continue;
     SeqItem item = entry.item;
     item.start += beatsLater;
