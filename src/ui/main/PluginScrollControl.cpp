@@ -99,16 +99,16 @@ void PluginScrollControl::ToggleZoom(int section) {
 
 void PluginScrollControl::ToggleZoomAt(float x, float y, int section) {
   ToggleZoom(section);
-  mTitleX = x;
-  mTitleY = y;
-  mTitleTime = iplug::Now();
+  mZoomX = x;
+  mZoomY = y;
+  mZoomTime = iplug::Now();
 }
 
 bool PluginScrollControl::IsSecondPress(float x, float y) const {
   constexpr float kReach = 12;
   constexpr int64_t kDoubleClick = 500'000'000;  // ns
-  return mTitleTime > 0 && iplug::Now() - mTitleTime < kDoubleClick &&
-         std::hypot(x - mTitleX, y - mTitleY) < kReach;
+  return mZoomTime > 0 && iplug::Now() - mZoomTime < kDoubleClick &&
+         std::hypot(x - mZoomX, y - mZoomY) < kReach;
 }
 
 void PluginScrollControl::ScrollToOscillator(int oscillator) {
@@ -245,7 +245,7 @@ void PluginScrollControl::BeginPan(float x, float y) {
 
 void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (IsSecondPress(x, y)) {
-    mTitleTime = 0;
+    mZoomTime = 0;
     return;
   }
   EditorOf(*this).CloseTransients();
@@ -254,7 +254,7 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mPressedTab = -1;
   if (mod.A) return;
   mPress = Press::kNone;
-  if (CloseButton().Contains(x, y)) return ChangeZoom(-1);
+  if (CloseButton().Contains(x, y)) return ToggleZoomAt(x, y, mScroll.zoom);
   if (const int tab = OscillatorTabAt(x, y); tab >= 0) {
     if (!OscillatorThumb().Contains(x, y)) return ScrollToOscillator(tab);
     mPress = Press::kOscillatorBar;

@@ -81,8 +81,8 @@ class PluginScrollControl : public IControl, public HintSource {
   float mOffsetX = 0, mOffsetY = 0;  // at the press
   int mPressedTab = -1;              // chosen on release unless the thumb was dragged
   float mPointerX = -1, mPointerY = -1;
-  float mTitleX = -1, mTitleY = -1;  // where a title was pressed
-  int64_t mTitleTime = 0;
+  float mZoomX = -1, mZoomY = -1;  // where a press zoomed, and when
+  int64_t mZoomTime = 0;
 };
 
 }  // namespace zarvine

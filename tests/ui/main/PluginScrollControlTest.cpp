@@ -84,6 +84,12 @@ TEST_F(ScrollPanel, ADoubleClickOnATitleOpensItsSectionAndNothingElse) {
   EXPECT_EQ(Values(), before);
 }
 
+TEST_F(ScrollPanel, ADoubleClickOnTheCrossClosesASection) {
+  panel.ToggleZoom(kSectionOsc);
+  editor.DoubleClick({panel.mRECT.L + 30, panel.mRECT.T + 30});
+  EXPECT_EQ(panel.Scroll().zoom, -1);
+}
+
 // The wheel belongs to the panel, whatever of a block lies under the pointer.
 TEST_F(ScrollPanel, TheWheelScrollsOverEveryWidgetAndChangesNoValue) {
   const std::vector<double> before = Values();
