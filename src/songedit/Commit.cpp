@@ -331,7 +331,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
     if (!keepNoteEditor || !isSame) LeaveNoteEditor();
   }
   locateBeat = std::clamp(locateBeat, 0.0f, LastGridBeat());
-  links.RepairLinkGroups(TrackLinks::Spread::kNone);
+  links.RepairLinkGroups();
   if (!noteEditorOpen) links.SyncLinkedTracks();
   recorder.SyncRecordArmToPlugin();
   mWindow->ArrangementChanged();

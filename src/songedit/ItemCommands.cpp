@@ -137,7 +137,7 @@ void ArrangementEditor::MoveDraggedItemsToTrack(const ItemDrag& drag, int from, 
   const ItemRef active = onTarget == selectedItems.end() ? selectedItems.front() : *onTarget;
   activeTrack = active.track;
   activeItem = active.item;
-  links.ApplyTrackLinks(true, TrackLinks::Spread::kSelected);
+  links.ApplyTrackLinks(true, selectedItems);
 }
 
 }  // namespace zarvine

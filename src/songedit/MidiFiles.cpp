@@ -72,9 +72,11 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   }
   const float bar = BarLengthBeats();
   bool isCut = false;
+  std::vector<ItemRef> added;
   forEachTrack([&](int slot, const MidiFileTrack& track) {
     isCut |= track.endBeat > kLongest;
     tracks[size_t(slot)].items = {MakeItem(track, bar)};
+    added.push_back({slot, 0});
     if (track.endBeat <= lengthBeats) return;
     lengthBeats = std::min(std::ceil(track.endBeat / bar) * bar, kLongest);
     loopStart = 0;
@@ -82,7 +84,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   });
   selectedItems.clear();
   activeItem = -1;
-  links.ApplyTrackLinks(true, TrackLinks::Spread::kAll);
+  links.ApplyTrackLinks(true, added);
   plugin.history.EndPress();
   if (isCut) mWindow->ShowMessage("The file is too long: its ending was left out.", kImport);
 }

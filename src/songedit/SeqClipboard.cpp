@@ -165,7 +165,7 @@ void SeqClipboard::PasteItems() {
   const std::vector<ItemRef> pasted = AddCopies(at - first);
   if (pasted.empty()) return;
   Select(pasted);
-  mEdit.links.ApplyTrackLinks(true, TrackLinks::Spread::kSelected);
+  mEdit.links.ApplyTrackLinks(true, pasted);
   if (!runs) mEdit.transport.Locate(at + span);
   mEdit.ScrollToBeat(at);
 }

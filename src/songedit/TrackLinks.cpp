@@ -152,15 +152,13 @@ int TrackLinks::NewLinkGroup() const {
 
 // ---- Groups of tracks
 
-void TrackLinks::RepairLinkGroups(Spread spread) {
+void TrackLinks::RepairLinkGroups(const std::vector<ItemRef>& added) {
   bool changed = ResolveOldGroups();
   const Groups groupOf = FindGroups();
-  if (NumberGroups(groupOf)) {
-    changed = true;
-    spread = Spread::kAll;
-  }
+  const int regrouped = NumberGroups(groupOf);
+  changed |= regrouped != 0;
   changed |= SplitItemLinksByGroup(groupOf);
-  changed |= CopyItemsAcrossGroups(spread);
+  changed |= CopyItemsAcrossGroups(added, regrouped);
   if (!changed) return;
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
@@ -211,8 +209,8 @@ TrackLinks::Groups TrackLinks::FindGroups() const {
 }
 
 // A group keeps its number where it can.
-bool TrackLinks::NumberGroups(const Groups& groupOf) {
-  bool changed = false;
+int TrackLinks::NumberGroups(const Groups& groupOf) {
+  int regrouped = 0;
   std::vector<int> taken;
   for (int first = 0; first < kGlobalTrack; ++first) {
     std::vector<SeqTrack*> members;
@@ -230,11 +228,11 @@ bool TrackLinks::NumberGroups(const Groups& groupOf) {
       taken.push_back(number);
     }
     for (SeqTrack* track : members) {
-      changed |= track->linkGroup != number;
+      if (track->linkGroup != number) regrouped |= 1 << (track - mEdit.tracks.data());
       track->linkGroup = number;
     }
   }
-  return changed;
+  return regrouped;
 }
 
 // Copies belong together only within a group.
@@ -258,7 +256,7 @@ bool TrackLinks::SplitItemLinksByGroup(const Groups& groupOf) {
 }
 
 // Copies lie behind the items that are there: who knows one of those by its index goes on doing so.
-bool TrackLinks::CopyItemsAcrossGroups(Spread spread) {
+bool TrackLinks::CopyItemsAcrossGroups(const std::vector<ItemRef>& added, int regrouped) {
   bool changed = false;
   const auto copy = [&](SeqItem& item, SeqTrack& to) {
     const auto isInTheWay = [&](const SeqItem& other) {
@@ -273,13 +271,13 @@ bool TrackLinks::CopyItemsAcrossGroups(Spread spread) {
   for (int from = 0; from < kGlobalTrack; ++from) {
     SeqTrack& track = mEdit.tracks[size_t(from)];
     const int others = GroupMembers(track.linkGroup) & ~(1 << from);
+    const int newOthers = regrouped >> from & 1 ? others : others & regrouped;
     for (int i = 0; i < int(track.items.size()); ++i) {
       SeqItem& item = track.items[size_t(i)];
-      const bool spreads =
-          spread == Spread::kAll || (spread == Spread::kSelected && mEdit.IsItemSelected(from, i));
-      if (!spreads || item.unlinked) continue;
-      for (int to = 0; to < kGlobalTrack; ++to) {
-        if (others >> to & 1) copy(item, mEdit.tracks[size_t(to)]);
+      const bool isAdded = std::find(added.begin(), added.end(), ItemRef{from, i}) != added.end();
+      const int targets = isAdded ? others : newOthers;
+      for (int to = 0; to < kGlobalTrack && !item.unlinked; ++to) {
+        if (targets >> to & 1) copy(item, mEdit.tracks[size_t(to)]);
       }
     }
   }
@@ -382,8 +380,8 @@ void TrackLinks::FollowConnections(bool recordUndo) {
 
 // ---- Commands
 
-void TrackLinks::ApplyTrackLinks(bool recordUndo, Spread spread) {
-  RepairLinkGroups(spread);
+void TrackLinks::ApplyTrackLinks(bool recordUndo, const std::vector<ItemRef>& added) {
+  RepairLinkGroups(added);
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   SyncLinkedTracks();
@@ -426,7 +424,7 @@ void TrackLinks::UnlinkTrackGroup(int group) {
 }
 
 void TrackLinks::FinishLinking() {
-  RepairLinkGroups(Spread::kAll);
+  RepairLinkGroups();
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   mEdit.selectingTracks = false;

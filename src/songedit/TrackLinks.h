@@ -26,10 +26,9 @@ class TrackLinks {
   std::vector<ItemRef> CollectLinkedItems(int track, int item) const;  // with the item itself
 
   // ---- After edits. These change the working copy only.
-  // Which items appear on the other tracks of their group, where there is room. Any that had none
-  // stay alone until groups change.
-  enum class Spread { kNone, kSelected, kAll };
-  void RepairLinkGroups(Spread spread);  // after changes of tracks or connections
+  // After changes of tracks or connections. What a track has comes to those that it is newly linked
+  // to, and what was `added` to all that it is linked to, where there is room.
+  void RepairLinkGroups(const std::vector<ItemRef>& added = {});
   void MergeLinkedTrackItems();
   void ClearOrphanItemLinks();
   void KeepCopiesApart(const SeqItem& deleted);  // else they would bring it back
@@ -42,7 +41,8 @@ class TrackLinks {
   void FollowConnections(bool recordUndo);
 
   // ---- Commands
-  void ApplyTrackLinks(bool recordUndo, Spread spread = Spread::kNone);  // all of the above
+  // All of the above.
+  void ApplyTrackLinks(bool recordUndo, const std::vector<ItemRef>& added = {});
   void LinkSelectedTracks();
   void UnlinkTrackGroup(int group);
   void UnlinkActiveItem();
@@ -53,9 +53,9 @@ class TrackLinks {
   int GroupMembers(int group) const;  // a bit for each track
   bool ResolveOldGroups();
   Groups FindGroups() const;
-  bool NumberGroups(const Groups& groupOf);
+  int NumberGroups(const Groups& groupOf);  // the tracks that are in another one now, a bit each
   bool SplitItemLinksByGroup(const Groups& groupOf);
-  bool CopyItemsAcrossGroups(Spread spread);
+  bool CopyItemsAcrossGroups(const std::vector<ItemRef>& added, int regrouped);
   void FinishLinking();
   int NewLinkGroup() const;
 

@@ -432,6 +432,8 @@ TEST_F(ArrangementEditorTest, AnItemWithoutRoomOnALinkedTrackDoesntAppearThereLa
   edit.MoveDraggedItemsToTrack(ItemDrag(edit, elsewhere, true), 3, 4);
   edit.clipboard.CopySelection();
   edit.clipboard.PasteSelection();
+  edit.selectedTrackMask = 0b1100000;
+  edit.links.LinkSelectedTracks();
   EXPECT_TRUE(Items(1).empty());
   Select({{0, 0}});
   edit.clipboard.CopySelection();
