@@ -281,7 +281,6 @@ TEST_F(OfflineRenders, OnlyOneRunsAndACancelledOneLeavesNothing) {
   }
 }
 
-// The text that ffprobe prints of a film.
 // What the master turns down is far louder before it, and a track's gain has an end.
 TEST_F(OfflineRenders, ATrackComesBackAsLoudAsALoudSongWas) {
   ProjectSnapshot project;
@@ -316,6 +315,7 @@ TEST_F(OfflineRenders, ATrackComesBackAsLoudAsALoudSongWas) {
   }
 }
 
+// The text that ffprobe prints of a film.
 std::string Probe(const std::string& path) {
   const std::string command =
       "ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=codec_name,width,height,"

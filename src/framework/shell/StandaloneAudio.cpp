@@ -17,7 +17,7 @@ constexpr int kFadePolls = 50;  // a device that has stopped calling is given up
 // Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
 constexpr int kBuffersWaiting = 4;
 constexpr int kLongestBuffer = 8192;   // frames that devices ask for at once
-constexpr double kLongestLatency = 1;  // second; older sound is none, but a gap
+constexpr double kLongestLatency = 1;  // second; an input that is older has stopped
 // A device that has refused many rates refuses the others, too, and some take half a second for
 // each.
 constexpr int64_t kLongestSearch = 1'000'000'000;  // ns
@@ -256,7 +256,7 @@ void StandaloneAudio::OnStreamBuffer(void* output, const void* input, int frames
   streamBufferFrames = frames;
   const InputRing* ring = activeRing;
   const double latency = mainDevice->Latency() + (ring ? ring->Age() : 0);
-  plugin.SetInputLatency(std::clamp(latency, 0.0, kLongestLatency));
+  plugin.SetInputLatency(latency < kLongestLatency ? std::max(latency, 0.0) : 0);
   for (const IMidiMsg& message : midi.Take(frames, streamSampleRate)) blocks.Add(message);
   if (streamIsFloat32) {
     Render(static_cast<float*>(output), static_cast<const float*>(input), frames);

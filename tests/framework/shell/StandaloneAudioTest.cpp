@@ -199,6 +199,10 @@ TEST_F(StandaloneAudioTest, TellsHowLongSoundNeedsToTheEarAndBack) {
     clock.Advance(6 * kMillisecond);
   }
   EXPECT_NEAR(plugin.InputLatency(), 0.05 + came - recorded, 0.001);
+
+  clock.Advance(2000 * kMillisecond);  // nothing comes in any more
+  fake.Main()->Run(480);
+  EXPECT_EQ(plugin.InputLatency(), 0) << "takes would wait for it";
 }
 
 TEST_F(StandaloneAudioTest, AnInputThatCannotStartEndsTheStart) {
