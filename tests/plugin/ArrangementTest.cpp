@@ -622,6 +622,9 @@ TEST_F(ClipTest, TheMicrophonesClipsAreHeardOnlyThroughTheSidechain) {
   Set(ParamIndex::Block(0, kSlotSidechainAm), 1);
   host.Note(60, 100);
   const double modulated = host.Render(kBeat).Rms(0, 4800);
+  project.tracks[0].soloed = true;
+  Play();
+  EXPECT_NEAR(host.Render(kBeat).Rms(0, 4800), modulated, 0.001);
   synth.SetSequencerPlaying(false, 0);
   EXPECT_GT(std::abs(host.Render(kBeat).Rms(0, 4800) - modulated), 0.01);
 }

@@ -116,13 +116,15 @@ void SongPlayer::RecordInput(const double* left, const double* right) {
   }
 }
 
-// The first track, "MIC SC", joins the input; the others are heard.
+// The first track, "MIC SC", joins the input: it modulates whatever is soloed. The others are
+// heard.
 void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   const BeatBlock beats(player.Beats(), player.IsPlaying() ? mBlock.frames : 0, mBlock.tempo,
                         mBlock.sampleRate, Played());
   SpliceFade& splices = mSplices[inputSide];
   const bool plays = beats.last >= 0, mayBeHeard = plays || splices.IsHeard();
-  const bool anySolo = mayBeHeard && (mBlock.oscillatorsSoloed || IsAnyTrackSoloed(Played()));
+  const bool anySolo =
+      !inputSide && mayBeHeard && (mBlock.oscillatorsSoloed || IsAnyTrackSoloed(Played()));
   const int count = int(Played().audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
   if (mayBeHeard) mClips.Clear(mBlock.frames);
@@ -141,7 +143,7 @@ void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   }
 
   if (!sounds && !splices.IsHeard()) return;
-  const bool soloMoves = std::exchange(mAnySolo[inputSide], anySolo) != anySolo;
+  const bool soloMoves = !inputSide && std::exchange(mAnySolo, anySolo) != anySolo;
   if (!sounds || soloMoves) splices.Cut(0);
   splices.Process(mClips, mBlock.frames, mBlock.sampleRate);
   if (!right) right = left;

@@ -87,7 +87,7 @@ class SongPlayer {
   SongBlock mBlock;
   StereoBuffer mTrack, mClips;  // one of the audio tracks, and all of them
   SpliceFade mSplices[2];       // of the outputs and the input side
-  bool mAnySolo[2] = {};        // likewise, when clips were last heard
+  bool mAnySolo = false;        // when clips were last heard
   int mStillSung = 0;           // frames that come in after a take
 };
 
