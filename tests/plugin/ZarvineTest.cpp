@@ -309,6 +309,18 @@ TEST_F(ZarvineTest, ALegatoCarrierIsModulatedByTheNoteThatItPlays) {
   EXPECT_NEAR(at, sound.LevelAt(second, 0, 84000), 0.01);
 }
 
+TEST_F(ZarvineTest, ALegatoCarrierIsStillModulatedAfterATrill) {
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotSendTo, 1);
+  Set(1, kSlotDfm, 1);
+  Set(0, kSlotLegato, 1);
+  host.Note(60, 100, 0, 9600);
+  host.Note(64, 100, 4800);
+  host.Note(65, 100, 24000, 4800);  // and back to the one before
+  const Sound sound = host.Render(96000);
+  EXPECT_GT(sound.LevelAt(2 * 440 * std::exp2(-5 / 12.0), 0, 84000), 0.1);
+}
+
 // ---- Pedals
 
 TEST(Pedals, ComeAndGoBesideATone) {

@@ -122,8 +122,10 @@ void Voice::StopReleasedNotesOfKey(const NoteStart& note) {
 }
 
 void Voice::ContinueLegato(const NoteStart& note) {
-  // Released notes of the key make way for it from this frame on.
-  if (IsKey(key)) state.notes.voice[key] = this;
+  if (IsKey(key)) {
+    state.notes.voice[key] = this;  // released notes of the key make way for it from this frame on
+    currentKey = key;               // and its modulators are heard
+  }
   for (int l = 0; l < kLfos; ++l)
     mJumps |= state.lfoUsedInside[l] && (!lfos[l].FollowsSong() || lfos[l].envAmount > 0);
   mSends.ContinueNote();
