@@ -207,8 +207,11 @@ void Zarvine::ApplyAutomationValue(int track, int target, float value) {
     const int wheel = bends ? kSharedPitchBend : kSharedModWheel;
     if (IsInHand(track, wheel)) return;
     heldWheels |= WheelBit(track, wheel);
+    const bool rests = value == (bends ? 0.5f : 0);
     for (int o = 0; o < kOscillators; ++o) {
       if (track != o && track != kGlobalTrack) continue;
+      // At rest the global one leaves them to their own lanes, which came before it.
+      if (rests && track != o && (heldWheels & WheelBit(o, wheel))) continue;
       engines[size_t(o)].modulation.MoveWheel(wheel, bends ? 2 * value - 1 : value);
     }
     return;

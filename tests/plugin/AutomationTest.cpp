@@ -326,6 +326,21 @@ TEST_F(AutomationTest, ALaneThatPlaysIsHeardAloneWhenTheHostMovesTheSameKnob) {
   }
 }
 
+// Who records the wheel for all at the song's end keeps what one track has before.
+TEST_F(AutomationTest, AGlobalWheelAtRestLeavesTracksToTheirOwnLanes) {
+  constexpr CurveType kStands = CurveType::Instant;
+  AddLane(0, kPitchBendTarget, {{0, 1}});
+  AddLane(kGlobalTrack, kPitchBendTarget, {{0, 0.5f, 0, kStands}, {1, 0.75f, 0, kStands}});
+  Submit();
+  Play();
+  const double expected[][2] = {{1, 0}, {0.5, 0.5}};  // of both oscillators, beat by beat
+  for (const auto& bends : expected) {
+    host.Render(kBeat / 2);
+    for (size_t o : {0, 1}) EXPECT_EQ(synth.engines[o].modulation.pitchBend, bends[o]) << o;
+    host.Render(kBeat / 2);
+  }
+}
+
 // Hosts tell where the wheels are when they start or loop.
 TEST_F(AutomationTest, AWheelThatALaneMovesIsNotPulledAway) {
   AddLane(0, kPitchBendTarget, {{0, 0.75f}, {16, 1}});
