@@ -12,8 +12,9 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kGlide = 0.05;     // s: what tells nothing for longer stands still
-constexpr double kSameBeat = 1e-4;  // the clock is rounded
+constexpr double kGlide = 0.05;      // s: what tells nothing for longer stands still
+constexpr double kSameBeat = 1e-4;   // the clock is rounded
+constexpr float kWheelRests = 0.5f;  // a bend on its lane
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
 AutomationLane* FindLane(SeqTrack& track, int target) {
@@ -81,8 +82,14 @@ SeqRecorder::Hand* SeqRecorder::FindHand(int track, int target, double clock) {
 
 SeqRecorder::Hand& SeqRecorder::BeginMove(int track, int target, float before, HandPlace place) {
   AutomationLane& lane = OpenLane(track, target);
-  if (lane.points.empty()) lane.points = {{0, before}};
   const SeqRange range = PlaceInRange(place.range, place.position);
+  if (lane.points.empty()) {
+    // A wheel that was bent when the song began to play leaves what lies before that at rest.
+    const bool isBent = target == kPitchBendTarget && before != kWheelRests;
+    const float start = isBent ? std::min(mEdit.locateBeat, float(place.position)) : 0;
+    if (start > 0) lane.points = {{0, kWheelRests, 0, CurveType::Instant}};
+    lane.points.push_back({start, before});
+  }
   const double shift = place.position - place.clock;
   return mHands.emplace_back(Hand{track, target, range, shift, place.clock, NewMove(lane, range)});
 }

@@ -272,6 +272,20 @@ TEST_F(RecordingTest, AnOlderBendOfATrackStaysThere) {
   EXPECT_EQ(lane.ValueAt(0), 0.5f);
 }
 
+TEST_F(RecordingTest, AWheelThatIsBentAsATakeBeginsLeavesWhatLiesBefore) {
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 96));
+  host.Render(kTick);
+  edit.transport.SeekTo(4);
+  Arm(0);
+  Play(1);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 64));
+  Play(1);
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  for (const auto& [beat, bend] : {std::pair{3.9f, 0.5f}, {4.1f, 0.75f}, {5.1f, 0.5f}}) {
+    EXPECT_EQ(edit.tracks[0].lanes[0].ValueAt(beat), bend) << beat;
+  }
+}
+
 TEST_F(RecordingTest, ABentWheelStaysInTheHandOverAnOlderTake) {
   edit.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 1}, {4, 0.6f}, {8, 1}}, false}};
   edit.Edited();
