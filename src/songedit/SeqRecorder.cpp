@@ -161,7 +161,7 @@ void SeqRecorder::UpdateRecordingState() {
 }
 
 // Keys that are held end there.
-void SeqRecorder::RestartTrackRecording(int track) {
+void SeqRecorder::EndTrackRecording(int track) {
   EndMoves(kNoTarget);
   if (!mEdit.recording || !SeqModel::IsOscTrack(track)) return;
   DrainRecordedEvents();

@@ -41,7 +41,7 @@ class SeqRecorder {
   bool IsAnythingArmed() const;
   int ArmedTrackMask() const;   // with all that is linked to them
   void UpdateRecordingState();  // after tracks were armed: starts or stops
-  void RestartTrackRecording(int track);
+  void EndTrackRecording(int track);
   void SyncRecordArmToPlugin();  // after changes of the selected tracks
 
   // ---- Around edits, play and stop

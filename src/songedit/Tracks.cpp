@@ -127,7 +127,7 @@ void ArrangementEditor::ToggleArm(int track) {
   for (int t = 0; t <= kGlobalTrack; ++t) {
     bool& armed = plugin.panels.trackRecordArm[size_t(t)];
     if (!(linked >> t & 1) || armed == on) continue;
-    recorder.RestartTrackRecording(t);
+    if (!on) recorder.EndTrackRecording(t);
     armed = on;
   }
   recorder.UpdateRecordingState();

@@ -478,6 +478,18 @@ TEST_F(RecordingTest, AnArmedTrackKeepsWhatIsPlayedWhateverEndedItsTake) {
   }
 }
 
+TEST_F(RecordingTest, AHeldKeyStaysOneNoteWhenItsTrackIsArmed) {
+  edit.SelectTrack(0, false, false);
+  edit.recorder.PressRecord();
+  Key(60, 0.5, 2);
+  Play(1);
+  edit.ToggleArm(0);
+  Play(2);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_NEAR(Items(0)[0].notes.at(0).length, 2, kFrame);
+}
+
 TEST_F(RecordingTest, AHeldKeySnapsWhenItsTrackIsDisarmed) {
   edit.snapBeats = 0.25f;
   edit.ToggleArm(0);
