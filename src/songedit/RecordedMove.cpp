@@ -10,7 +10,7 @@ namespace zarvine {
 namespace {
 
 constexpr float kThinning = 0.002f;  // of the value that a point may be left out for
-constexpr float kCoarsest = 0.005f;  // ... when a hand moves in steps
+constexpr float kCoarsest = 0.008f;  // ... when a hand moves in steps
 constexpr float kWheelStep = 0.01f;  // a little more than MIDI's coarsest wheels move at once
 constexpr float kRest = 4;           // glides: what stands longer stands, however little moves then
 constexpr float kLeap = 0.0001f;     // beats that the older curve ends before the move
@@ -32,16 +32,15 @@ bool Stands(const AutomationLane& lane, float beat, float next) {
          std::fabs(lane.ValueAt(next) - lane.ValueAt(beat)) <= kThinning;
 }
 
-// A coarse wheel, or a mouse, doesn't say what lies between two of its steps. A line through their
-// middle needs few points.
+// A coarse wheel, or a mouse, doesn't say what lies between two of its steps: a line that stays
+// within one needs few points.
 float ToleranceFor(const std::vector<AutomationPoint>& points) {
   float step = 1;
   for (size_t i = 1; i < points.size(); ++i) {
     const float moved = std::fabs(points[i].value - points[i - 1].value);
     if (moved > 0) step = std::min(step, moved);
   }
-  constexpr float kMiddle = 0.55f;  // and a little more, as the clock has steps, too
-  return std::clamp(kMiddle * step, kThinning, kCoarsest);
+  return std::clamp(step, kThinning, kCoarsest);
 }
 
 void Append(std::vector<AutomationPoint>& points, const AutomationLane& part, float start) {

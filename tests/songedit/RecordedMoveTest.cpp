@@ -87,9 +87,9 @@ TEST(RecordedMove, StepsOfAnEvenMoveAreALineThatAPersonCanTakeHoldOf) {
     move.Add(beat, std::round(moved(beat) * 127) / 127);
   }
   move.Finish();
-  EXPECT_LT(move.Points().size(), 8u);
+  EXPECT_LT(move.Points().size(), 5u);
   for (float beat = 1; beat < 12; beat += 0.01f)
-    ASSERT_NEAR(ValueAt(move, beat), moved(beat), 0.009f);
+    ASSERT_NEAR(ValueAt(move, beat), moved(beat), 0.012f);
 }
 
 }  // namespace
