@@ -151,7 +151,7 @@ void HeldKeys::SetRecordTracks(int tracks) {
 }
 
 void HeldKeys::RecordAgain() {
-  for (Key& key : mKeys) key.recorded = true;
+  for (Key& key : mKeys) key.recorded = key.oscillators != 0;
   mTake = {};
   WriteTake();
 }

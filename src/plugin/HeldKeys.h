@@ -82,7 +82,7 @@ class HeldKeys {
   // chosen. So does all that comes while nobody sees what was chosen, as the window is closed. Hold
   // is for keys, not for songs.
   void SetSongPlays(bool on) { mSongPlays = on; }
-  void RecordAgain();                   // all that is held, also by it, for a take that begins
+  void RecordAgain();                   // all that sounds, also by it, for a take that begins
   iplug::Relaxed<bool> unseen = false;  // set by the UI thread
   // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what
   // it has moved comes back to rest with it, whoever plays by then.

@@ -490,6 +490,19 @@ TEST_F(RecordingTest, AHeldKeyStaysOneNoteWhenItsTrackIsArmed) {
   EXPECT_NEAR(Items(0)[0].notes.at(0).length, 2, kFrame);
 }
 
+TEST_F(RecordingTest, AKeyThatAnotherTrackSilencesIsNotRecordedThere) {
+  edit.SelectTrack(0, false, false);
+  Key(60, 0, 2);
+  Play(1);
+  edit.ToggleArm(1);
+  Key(64, 0.5, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(1).size(), 1u);
+  ASSERT_EQ(Items(1)[0].notes.size(), 1u);
+  EXPECT_EQ(Items(1)[0].notes[0].pitch, 64);
+}
+
 TEST_F(RecordingTest, AHeldKeySnapsWhenItsTrackIsDisarmed) {
   edit.snapBeats = 0.25f;
   edit.ToggleArm(0);
