@@ -566,7 +566,12 @@ TEST_P(Vst3EditorTest, IsFixedWhileItAsksForLessThanItsFirstSize) {
   ASSERT_TRUE(host.OpenEditor(window));
   ASSERT_TRUE(Wait({&host}, [&] { return IsShown(display.Picture(window)); }));
   std::vector<bool> canResize;
-  host.whenTold = [&] { canResize.push_back(host.View().CanResize() == iplug::vst3::kOk); };
+  std::vector<std::future<std::vector<uint8_t>>> saves;  // as some do before they answer
+  host.whenTold = [&] {
+    canResize.push_back(host.View().CanResize() == iplug::vst3::kOk);
+    saves.push_back(std::async(std::launch::async, [&] { return host.Save(); }));
+    EXPECT_EQ(saves.back().wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  };
   display.MoveTo(size.width - 4, size.height - 4);
   display.Press();
   display.MoveBy(-200, -100);

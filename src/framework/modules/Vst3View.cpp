@@ -13,20 +13,16 @@ bool Vst3View::AskFor(int width, int height) {
   StopAskingAgain();
   mIsFixed = width < mLeast.width || height < mLeast.height;
   mLeast = {std::min(width, mLeast.width), std::min(height, mLeast.height)};
-  const bool accepted = Ask(width, height);
+  Rect size{0, 0, width, height};
+  const bool accepted = mFrame && mFrame->ResizeView(this, &size) == kOk;
   const bool wasFixed = std::exchange(mIsFixed, false);
   if (!accepted || !wasFixed || CanResize() != kOk || mOwner->openView != this) return accepted;
   constexpr int64_t kUntilTheHostKnows = 60'000'000;  // ns
   mAsksAgain = UiLoop::Get().AddTimer(kUntilTheHostKnows, [this, width, height] {
     StopAskingAgain();
-    Ask(width, height);
+    mOwner->Editor().AskForSize([&] { return AskFor(width, height); });
   });
   return true;
-}
-
-bool Vst3View::Ask(int width, int height) {
-  Rect size{0, 0, width, height};
-  return mFrame && mFrame->ResizeView(this, &size) == kOk;
 }
 
 void Vst3View::StopAskingAgain() {
