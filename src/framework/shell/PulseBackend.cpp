@@ -350,8 +350,9 @@ class PulseBackend : public AudioBackend {
     // What the speakers play can be recorded before it is heard.
     const double device = 1e-6 * (double(info.sink_usec) - double(info.source_usec));
     double time = 1e-9 * double(Now()) - 1e-6 * double(pa_timeval_age(&info.timestamp));
-    // PipeWire tells what waited after it last called, without what it took then.
-    if (mIsPipeWire) time = mLastCall + (mIsOutput ? mTaken : 0);
+    // PipeWire tells what waited after it last called, without what it took then, but with what has
+    // come in since.
+    if (mIsPipeWire) time = mLastCall + (mIsOutput ? mTaken : waits);
     mBeginning = time + device + (mIsOutput ? waits : -waits) - mDone;
   }
 
