@@ -173,9 +173,13 @@ unsigned Modulation::MovingHands() const {
   return moving;
 }
 
-void Modulation::Change(int source, double value, int frame) {
+void Modulation::FollowHand(int source, int frame) {
   playerMoves = true;
   mGlides[size_t(source - kSharedPitchBend)] = frame + kPlayerGlides;
+}
+
+void Modulation::Change(int source, double value, int frame) {
+  FollowHand(source, frame);
   const auto isOfSource = [&](const PlayerChange& change) { return change.source == source; };
   const bool waits = std::any_of(playerChanges.begin(), playerChanges.end(), isOfSource);
   if ((frame <= now && !waits) || playerChanges.size() == playerChanges.capacity()) {

@@ -124,6 +124,7 @@ struct Modulation {
 
   // What the player moves within a block. Audio thread.
   void Play(int source, double value, int frame);  // kSharedPitchBend to kSharedBreath
+  void FollowHand(int source, int frame);          // what it moves glides for a while
   // Pitch bend and modulation wheel: what else moves one leaves the player's own where it stands.
   void MoveWheel(int source, double value);
   void ReturnWheel(int source);

@@ -101,7 +101,7 @@ void ZarvineDSP::TakeSources(const IMidiMsg& message) {
   } else if (IsController(message, kBreath)) {
     play(kSharedBreath, message.data2 / kMidiTop);
   } else if (message.Kind() == IMidiMsg::kPitchBend) {
-    modulation.playerMoves = true;  // of one channel's notes
+    modulation.FollowHand(kSharedPitchBend, message.offset);  // of one channel's notes
   }
 }
 

@@ -304,6 +304,22 @@ TEST(Switching, ABendThatLeapsMovesLinksSoftly) {
   }
 }
 
+TEST(Switching, ABendOfOneNoteTurnsItsLfosGainSoftly) {
+  constexpr int kChannel = 1, kGain = LfoSlot(0, kLfoGain);
+  Switched played(1);
+  played.SetGlobal(kParamPitchBendRange, 12);
+  ToggleLink(played.synth, kSourceLfo, ParamIndex::Block(0, kSlotVolume));
+  ToggleLink(played.synth, kSourcePitchBend, ParamIndex::Block(0, kGain));
+  played.Set(0, LfoSlot(0, kLfoWave), kLfoSquare);
+  played.Set(0, LfoSlot(0, kLfoRetrigger), kLfoRetrig);
+  played.Set(0, LfoSlot(0, kLfoRate), 0.7);
+  played.Set(0, kGain, 0);
+  played.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kNoteOn, kChannel, 45, 100));
+  played.Edges(9600);
+  played.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, kChannel, 0, 96));
+  EXPECT_LT(Highest(played.Edges(4800), 0, 4800), 0.02);
+}
+
 // As controllers and a host's automation turn them: all the way at once.
 TEST(Switching, KnobsGlide) {
   const auto enter = [](Switched& played, FxNodeId node, double send) {
