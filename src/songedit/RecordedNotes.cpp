@@ -175,7 +175,8 @@ void SeqRecorder::KeepStrokesApart(int track, const HeldNote& held) {
   SeqNote& written = *FindNote(track, held).note;
   const float most = held.snapBeats + 2 * kOverlap;
   const auto part = [most](SeqNote& first, float overlap) {
-    if (overlap > 0 && overlap < most) first.length -= overlap;
+    const bool isSameStroke = overlap > first.length - kSameNote;
+    if (overlap > 0 && overlap < most && !isSameStroke) first.length -= overlap;
   };
   for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
     for (SeqNote& other : item.notes) {

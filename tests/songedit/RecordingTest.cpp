@@ -602,6 +602,16 @@ TEST_F(RecordingTest, AnArpeggiatorHasBothKeysWhereTheyOverlapped) {
   EXPECT_GT(Items(0).at(0).notes.at(0).length, 0.25f);
 }
 
+TEST_F(RecordingTest, AStrokeStaysWhereItemsThatLieOverEachOtherHaveItAlready) {
+  edit.snapBeats = 0.25f;
+  for (int i = 0; i < 2; ++i) Add(0, 0, 4, {{.start = 1, .length = 0.25f, .pitch = 60}});
+  Arm(0);
+  Key(60, 1, 0.2);
+  Play(3);
+  edit.transport.StopPlayback();
+  for (const SeqItem& item : Items(0)) EXPECT_EQ(item.notes.at(0).length, 0.25f);
+}
+
 TEST_F(RecordingTest, AHandLeavesALongNoteOfTheSameKeyInTheSong) {
   Add(0, 0, 8, {{.start = 0, .length = 4, .pitch = 60}});
   Arm(0);
