@@ -17,6 +17,7 @@ constexpr float kOverlap = 0.01f;         // beats
 constexpr double kLongestBlock = 0.5;     // beats that a key may lie after the end of a loop
 constexpr float kFreeItemLength = 0.25f;  // beats, the least where nothing snaps
 constexpr float kFinestSnap = 1 / 32.0f;
+constexpr double kEarly = 0.03;     // seconds that a hand may be before the first beat
 constexpr double kTogether = 0.05;  // seconds in which a hand lets go of a chord
 
 }  // namespace
@@ -82,11 +83,12 @@ void SeqRecorder::OpenNote(HeldNote note, SeqRange range, double position) {
       note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.MasterSwingAmount(),
                                            origin, mEdit.snapKind != 0));
     }
-    if (note.start > note.range.end - kSameBeat) {  // it belongs to the next round
-      note.range = mEdit.RangeAfter(note.range);
-      note.start = note.range.start;
-      note.lastBeat += note.range.Length();
-    }
+  }
+  const double early = note.snapBeats > 0 ? kSameBeat : BeatsIn(kEarly);
+  if (note.start > note.range.end - early) {  // it belongs to the next round
+    note.range = mEdit.RangeAfter(note.range);
+    note.start = note.range.start;
+    note.lastBeat += note.range.Length();
   }
   if (heldRecordNotes.empty()) mLetGo = {};
   // It may glide from keys that are still held: they overlap, wherever both snap to.

@@ -179,6 +179,20 @@ TEST_F(RecordingTest, AnEarlyKeyBelongsToTheFirstBeatOfTheLoop) {
   }
 }
 
+TEST_F(RecordingTest, AnEarlyKeyBelongsThereWithoutASnapToo) {
+  Arm(0);
+  Key(60, 7.96, 1);
+  Key(64, 8, 1);  // at the very frame
+  Play(10);
+  edit.transport.StopPlayback();
+  const std::vector<NoteSpan> notes = BuildPlaybackSchedule(synth.project).notes;
+  ASSERT_EQ(notes.size(), 2u);
+  for (const NoteSpan& note : notes) {
+    EXPECT_NEAR(note.start, 0, kFrame);
+    EXPECT_NEAR(note.end, 1, kFrame);
+  }
+}
+
 TEST_F(RecordingTest, ARoundIsRecordedToTheEndOfTheLoop) {
   Arm(0);
   Play(0.02);  // the loop ends between two ticks
