@@ -309,7 +309,10 @@ TEST_F(ArrangementEditorTest, LinkedItemsLeaveAsOne) {
 
 TEST_F(ArrangementEditorTest, LinkedItemsThatFollowOneAnotherAllLeave) {
   for (const float start : {0.0f, 4.0f, 8.0f}) {
-    Items(4).push_back({.start = start, .length = 4, .linkId = 5});
+    SeqItem& item = Items(4).emplace_back();
+    item.start = start;
+    item.length = 4;
+    item.linkId = 5;
   }
   edit.Edited();
   Select({{4, 1}});
