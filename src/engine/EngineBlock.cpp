@@ -318,6 +318,12 @@ bool ZarvineDSP::IsVoiceSoundingForKey(int key) const {
   return false;
 }
 
+std::optional<float> ZarvineDSP::SoundingSamplePlace() const {
+  const float place = samplePlayhead;
+  const bool sounds = place >= 0 && place < 1 && mSoundingPitchClasses != 0;
+  return sounds ? std::optional(place) : std::nullopt;
+}
+
 std::pair<double, double> ZarvineDSP::GetWaveformSyncPoints() {
   const double end = double(blockStart + uint64_t(mFrames));
   std::pair<double, double> ages{-1, -1};

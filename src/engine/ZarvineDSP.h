@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -112,6 +113,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // Ages in frames of the two newest cycle starts of the voice whose wave is shown; -1 none.
   std::pair<double, double> GetWaveformSyncPoints();
   int SoundingPitchClasses() const { return mSoundingPitchClasses; }  // bit p: class p sounds
+  // Where its sample plays, 0..1. At its end it doesn't, though the key may still be held.
+  std::optional<float> SoundingSamplePlace() const;
 
  private:
   int BeginSpan(int start, int frames) override;

@@ -152,8 +152,7 @@ void EditorIdle::ShowSamples() {
   if (mEditor.IsAnyOverlayOpen()) return;
   for (int o = 0; o < kOscillators; ++o) {
     const int wave = int(mEditor.plugin.ParamValue(ParamIndex::Block(o, kSlotWaveform)));
-    const ZarvineDSP& engine = mEditor.plugin.engines[o];
-    const bool plays = engine.samplePlayhead >= 0 && engine.SoundingPitchClasses() != 0;
+    const bool plays = mEditor.plugin.engines[o].SoundingSamplePlace().has_value();
     const bool played = std::exchange(mSamplesPlay[size_t(o)], plays);  // its line goes, too
     if ((wave == kWaveSample && (plays || played)) || mEditor.graphics.dragOverActive) {
       RedrawShown(mEditor.oscillatorDisplays[o]);

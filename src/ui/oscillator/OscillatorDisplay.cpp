@@ -118,10 +118,9 @@ void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns) const {
 }
 
 void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed) const {
-  const ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
-  const float place = engine.samplePlayhead;
-  if (!(place >= 0 && place <= 1) || engine.SoundingPitchClasses() == 0) return;
-  const auto shown = float(SampleWarp(Value(kSlotPulseWidth) / 100).ToWave(double(place)));
+  const auto place = PluginOf(*this).engines[size_t(mOscillator)].SoundingSamplePlace();
+  if (!place) return;
+  const auto shown = float(SampleWarp(Value(kSlotPulseWidth) / 100).ToWave(double(*place)));
   const float x = mRECT.L + columns * (reversed ? 1 - shown : shown);
   g.DrawLine(kWhite, x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
 }

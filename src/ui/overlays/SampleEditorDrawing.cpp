@@ -88,7 +88,7 @@ void SampleEditorOverlay::Draw(IGraphics& g) {
     }
     DrawCurveRow(g, at);
   }
-  if (mShown.playhead >= 0 && mShown.playhead <= 1) {
+  if (mShown.playhead >= 0) {
     const float place = Marks().IsReversed() ? 1 - mShown.playhead : mShown.playhead;
     const float x = mView.ToX(double(place));
     if (at.IsInSight(x)) g.DrawLine({200, 255, 255, 255}, x, at.wave.T, x, at.wave.B, 2);

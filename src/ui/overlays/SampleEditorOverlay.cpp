@@ -74,8 +74,7 @@ double SampleEditorOverlay::Snapped(double place) const {
 
 auto SampleEditorOverlay::FindHeard() const -> Heard {
   const ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
-  const bool sounds = engine.SoundingPitchClasses() != 0;
-  return {engine.loopStart, engine.loopEnd, sounds ? float(engine.samplePlayhead) : -1};
+  return {engine.loopStart, engine.loopEnd, engine.SoundingSamplePlace().value_or(-1)};
 }
 
 void SampleEditorOverlay::OnIdleTick() {

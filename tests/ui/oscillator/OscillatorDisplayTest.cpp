@@ -179,6 +179,15 @@ TEST_F(PictureTest, TheLineOfASamplesPlaceGoesWithItsSound) {
   }
 }
 
+TEST_F(PictureTest, TheLineOfASamplesPlaceGoesAtItsEndUnderAHeldKey) {
+  PlaySample(std::vector<float>(48000, 0.1f));
+  host.Note(60, 100);
+  host.Render(24000);
+  EXPECT_NEAR(Line(), 0.5, 0.02);
+  host.Render(48000);
+  EXPECT_EQ(Line(), -1);
+}
+
 // Files of floats know no full scale.
 TEST_F(PictureTest, ASampleStaysInItsPlaceHoweverLoudItIs) {
   const auto paint = [&](float level) {
