@@ -184,7 +184,7 @@ void ModulatedGlobals::MoveMacros(bool silent) {
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
   unsigned gliding = silent ? 0 : GlidingMacros();
   const unsigned hands = silent ? 0 : mEngines[size_t(source)].modulation.MovingHands();
-  for (size_t m : mMacroOrder) {
+  for (size_t m : mMacroOrder) {  // moved by another macro or by a hand
     const MovedGlobal& param = params[kFirstMacro + m];
     if (param.macros & gliding || param.performance & hands) gliding |= 1u << m;
   }
