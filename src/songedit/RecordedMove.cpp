@@ -115,6 +115,8 @@ void RecordedMove::AppendBefore(std::vector<AutomationPoint>& points) const {
     points.push_back(*last);
   } else {
     Append(points, mOlder.CopyRange(last->beat, end - last->beat), last->beat);
+    const bool isJoined = std::fabs(points.back().value - mWritten.front().value) <= kThinning;
+    if (isJoined) points.pop_back();  // the hand took hold of the curve where it was
   }
 }
 

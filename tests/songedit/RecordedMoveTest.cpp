@@ -59,6 +59,14 @@ TEST(RecordedMove, HasNoPointWhereAHandOnlyTookHold) {
   EXPECT_EQ(move.Points().size(), 2u);
 }
 
+TEST(RecordedMove, JoinsACurveWithOnePoint) {
+  RecordedMove move(Lane({{0, 0}, {8, 1}}), kNever, 0.1f);
+  move.Add(4, 0.5f);
+  move.Add(4.05f, 0.8f);
+  EXPECT_EQ(move.Points().size(), 4u);
+  EXPECT_NEAR(ValueAt(move, 3), 0.375f, 0.001f);
+}
+
 TEST(RecordedMove, ASwitchIsNeverHalfOn) {
   RecordedMove move(Lane({{0, 0}, {8, 1}}), 12, 0);
   move.Add(4, 1);
