@@ -55,7 +55,7 @@ ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int 
 
 // Once a released voice is silent it fades for good, whatever others play: where they are depends
 // on the buffer.
-void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
+ZARVINE_HOT void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
   frames.ends = 0;
   if (!IsReleased()) {
     frames.count = wanted;
