@@ -141,17 +141,20 @@ void HeldKeys::SetRecordTracks(int tracks) {
   mRecordTracks = tracks;
   if (tracks < 0) {
     mTake = {};  // nobody reads the recording any more
-    std::erase_if(mKeys, [](const Key& key) { return key.recorded && !key.fromSong; });
+    std::erase_if(mKeys, [](const Key& key) { return key.FollowsTake(); });
   }
   for (Key& key : mKeys) {
     key.recorded &= tracks >= 0;
-    if (key.recorded && !key.fromSong) key.oscillators &= uint8_t(tracks);
+    if (key.FollowsTake()) key.oscillators &= uint8_t(tracks);
   }
   Update();
 }
 
 void HeldKeys::RecordAgain() {
-  for (Key& key : mKeys) key.recorded = key.oscillators != 0;
+  for (Key& key : mKeys) {
+    key.wasHeld |= !key.recorded;
+    key.recorded = key.oscillators != 0;
+  }
   mTake = {};
   WriteTake();
 }

@@ -57,9 +57,12 @@ class HeldKeys {
     uint8_t key = 0, channel = 0, velocity = 0;
     bool recorded = false;    // into the arrangement
     bool fromSong = false;    // of a host: nothing holds it longer
+    bool wasHeld = false;     // before the take that records it, and so it is after that
     uint8_t oscillators = 0;  // that it plays on, a bit each
     uint8_t root = 0;         // all that a legato oscillator plays of it
     KeySet notes;
+
+    bool FollowsTake() const { return recorded && !fromSong && !wasHeld; }
   };
 
   explicit HeldKeys(NoteTarget& target);

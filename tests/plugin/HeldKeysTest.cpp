@@ -234,6 +234,18 @@ TEST_F(HeldKeysTest, RecordedKeysPlayTheTracksOscillators) {
   EXPECT_EQ(Recorded(), "+60 -60 ");
 }
 
+TEST_F(HeldKeysTest, AKeyThatWasHeldBeforeATakeSoundsOnAfterIt) {
+  On(60);
+  keys.SetRecordTracks(1);
+  keys.RecordAgain();
+  On(64);
+  keys.SetRecordTracks(-1);
+  EXPECT_EQ(Recorded(), "+60 +64 ");
+  EXPECT_EQ(Heard(), "+60 +64 -64 ");
+  Off(60);
+  EXPECT_EQ(Heard(), "-60 ");
+}
+
 TEST_F(HeldKeysTest, ANoteEndsWithTheLastOfItsHolders) {
   for (const auto other : {HeldKeys::kArrangement, HeldKeys::kPreview}) {
     PlayOther(other, 60, true);
