@@ -155,10 +155,11 @@ int TrackLinks::NewLinkGroup() const {
 void TrackLinks::RepairLinkGroups(const std::vector<ItemRef>& added) {
   bool changed = ResolveOldGroups();
   const Groups groupOf = FindGroups();
-  const int regrouped = NumberGroups(groupOf);
-  changed |= regrouped != 0;
+  Partners before;
+  for (size_t t = 0; t < before.size(); ++t) before[t] = GroupMembers(mEdit.tracks[t].linkGroup);
+  changed |= NumberGroups(groupOf);
   changed |= SplitItemLinksByGroup(groupOf);
-  changed |= CopyItemsAcrossGroups(added, regrouped);
+  changed |= CopyItemsAcrossGroups(added, before);
   if (!changed) return;
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
@@ -209,8 +210,8 @@ TrackLinks::Groups TrackLinks::FindGroups() const {
 }
 
 // A group keeps its number where it can.
-int TrackLinks::NumberGroups(const Groups& groupOf) {
-  int regrouped = 0;
+bool TrackLinks::NumberGroups(const Groups& groupOf) {
+  bool changed = false;
   std::vector<int> taken;
   for (int first = 0; first < kGlobalTrack; ++first) {
     std::vector<SeqTrack*> members;
@@ -228,11 +229,11 @@ int TrackLinks::NumberGroups(const Groups& groupOf) {
       taken.push_back(number);
     }
     for (SeqTrack* track : members) {
-      if (track->linkGroup != number) regrouped |= 1 << (track - mEdit.tracks.data());
+      changed |= track->linkGroup != number;
       track->linkGroup = number;
     }
   }
-  return regrouped;
+  return changed;
 }
 
 // Copies belong together only within a group.
@@ -256,7 +257,10 @@ bool TrackLinks::SplitItemLinksByGroup(const Groups& groupOf) {
 }
 
 // Copies lie behind the items that are there: who knows one of those by its index goes on doing so.
-bool TrackLinks::CopyItemsAcrossGroups(const std::vector<ItemRef>& added, int regrouped) {
+// They aren't copied on, as that would bring them to tracks that had no room for the item before.
+bool TrackLinks::CopyItemsAcrossGroups(const std::vector<ItemRef>& added, const Partners& before) {
+  std::array<int, kGlobalTrack> counts;
+  for (size_t t = 0; t < counts.size(); ++t) counts[t] = int(mEdit.tracks[t].items.size());
   bool changed = false;
   const auto copy = [&](SeqItem& item, SeqTrack& to) {
     const auto isInTheWay = [&](const SeqItem& other) {
@@ -271,11 +275,10 @@ bool TrackLinks::CopyItemsAcrossGroups(const std::vector<ItemRef>& added, int re
   for (int from = 0; from < kGlobalTrack; ++from) {
     SeqTrack& track = mEdit.tracks[size_t(from)];
     const int others = GroupMembers(track.linkGroup) & ~(1 << from);
-    const int newOthers = regrouped >> from & 1 ? others : others & regrouped;
-    for (int i = 0; i < int(track.items.size()); ++i) {
+    for (int i = 0; i < counts[size_t(from)]; ++i) {
       SeqItem& item = track.items[size_t(i)];
       const bool isAdded = std::find(added.begin(), added.end(), ItemRef{from, i}) != added.end();
-      const int targets = isAdded ? others : newOthers;
+      const int targets = isAdded ? others : others & ~before[size_t(from)];
       for (int to = 0; to < kGlobalTrack && !item.unlinked; ++to) {
         if (targets >> to & 1) copy(item, mEdit.tracks[size_t(to)]);
       }

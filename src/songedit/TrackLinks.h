@@ -48,14 +48,15 @@ class TrackLinks {
   void UnlinkActiveItem();
 
  private:
-  using Groups = std::array<int, kGlobalTrack>;  // the first track of each track's group
+  using Groups = std::array<int, kGlobalTrack>;    // the first track of each track's group
+  using Partners = std::array<int, kGlobalTrack>;  // a bit for each track of each track's group
 
   int GroupMembers(int group) const;  // a bit for each track
   bool ResolveOldGroups();
   Groups FindGroups() const;
-  int NumberGroups(const Groups& groupOf);  // the tracks that are in another one now, a bit each
+  bool NumberGroups(const Groups& groupOf);
   bool SplitItemLinksByGroup(const Groups& groupOf);
-  bool CopyItemsAcrossGroups(const std::vector<ItemRef>& added, int regrouped);
+  bool CopyItemsAcrossGroups(const std::vector<ItemRef>& added, const Partners& before);
   void FinishLinking();
   int NewLinkGroup() const;
 

@@ -445,6 +445,24 @@ TEST_F(ArrangementEditorTest, AnItemWithoutRoomOnALinkedTrackDoesntAppearThereLa
   EXPECT_EQ(Items(1).size(), 1u) << "what is pasted does";
 }
 
+TEST_F(ArrangementEditorTest, AnotherLinkedTrackBringsOldPartnersNothing) {
+  const auto link = [&](int mask) {
+    edit.selectedTrackMask = mask;
+    edit.links.LinkSelectedTracks();
+  };
+  for (const int others : {0b10000, 0b11}) {  // one track, or a group whose number all get
+    edit.Clear(ArrangementEditor::ClearWhat::kAllOscillators);
+    link(others);
+    Add(2, 2, 1);
+    const ItemRef inTheWay = Add(3, 0, 4);
+    link(0b1100);
+    edit.DeleteItem(inTheWay.track, inTheWay.item);
+    link(0b1100 | others);
+    EXPECT_EQ(Items(others == 0b11 ? 0 : 4).size(), 1u);
+    EXPECT_TRUE(Items(3).empty()) << others;
+  }
+}
+
 // Whether or not their tracks share notes.
 TEST_F(ArrangementEditorTest, AnOscillatorJoinsTheOneInFocusThatItIsConnectedTo) {
   synth.openProject = &edit;
