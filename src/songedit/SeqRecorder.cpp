@@ -196,6 +196,23 @@ void SeqRecorder::SyncRecordArmToPlugin() {
   SetRecordTracks(playing, recorded);
 }
 
+bool SeqRecorder::BeforeSelection() {
+  if (!mEdit.recording) return mEdit.BeforeEdit();
+  EndMoves(kNoTarget);
+  editedItems.clear();
+  mEdit.preview.Release();
+  return true;
+}
+
+void SeqRecorder::FollowSelection() {
+  const int before = mEdit.plugin.recordedMidi.noteTracks;
+  SyncRecordArmToPlugin();
+  const int left = before & ~mEdit.plugin.recordedMidi.noteTracks;
+  for (int t = 0; t < kGlobalTrack && mEdit.recording; ++t) {
+    if (left >> t & 1) EndTrackRecording(t);
+  }
+}
+
 void SeqRecorder::SetRecordTracks(int playing, int recorded) {
   Zarvine& plugin = mEdit.plugin;
   const bool isNew =

@@ -43,6 +43,9 @@ class SeqRecorder {
   void UpdateRecordingState();  // after tracks were armed: starts or stops
   void EndTrackRecording(int track);
   void SyncRecordArmToPlugin();  // after changes of the selected tracks
+  // Around the choice of another track: keys that are held end only where that silences them.
+  bool BeforeSelection();  // false: the arrangement was loaded again
+  void FollowSelection();
 
   // ---- Around edits, play and stop
   void FinalizeRecording();  // keys that are held end here, and what was recorded is a step

@@ -36,7 +36,7 @@ void ArrangementEditor::RefreshTrackHeaders() {
 }
 
 void ArrangementEditor::SelectTrack(int track, bool toggle, bool add) {
-  if (!IsTrack(track) || !BeforeEdit()) return;
+  if (!IsTrack(track) || !recorder.BeforeSelection()) return;
   ClearPointState();
   const int bit = 1 << track;
   if (!IsOscTrack(track)) {
@@ -49,7 +49,7 @@ void ArrangementEditor::SelectTrack(int track, bool toggle, bool add) {
   activeTrack = lastTouchedTrack = track;
   activeItem = -1;
   selectedItems.clear();
-  recorder.SyncRecordArmToPlugin();
+  recorder.FollowSelection();
   mWindow->ArrangementChanged();
 }
 

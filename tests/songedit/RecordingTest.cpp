@@ -5,6 +5,7 @@
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Capture.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Metronome.h"
 #include "plugin/Transport.h"
 #include "plugin/arrangement/PlaybackSchedule.h"
@@ -502,6 +503,26 @@ TEST_F(RecordingTest, AHeldKeyStaysOneNoteWhenItsTrackIsArmed) {
   edit.transport.StopPlayback();
   ASSERT_EQ(Items(0).size(), 1u);
   EXPECT_NEAR(Items(0)[0].notes.at(0).length, 2, kFrame);
+}
+
+TEST_F(RecordingTest, AHeldKeyIsRecordedAsLongAsItSoundsWhenAnotherTrackIsChosen) {
+  for (const bool soundsOn : {true, false}) {
+    edit.SelectTrack(0, false, false);
+    soundsOn ? Arm(0) : edit.recorder.PressRecord();
+    Key(60, 0.5, 2);
+    Play(1);
+    edit.SelectTrack(1, false, false);
+    EXPECT_EQ(synth.heldKeys.IsSounding(0, 60), soundsOn);
+    Play(2);
+    edit.transport.StopPlayback();
+    Arm(0, false);
+    ASSERT_EQ(Items(0).size(), 1u);
+    ASSERT_EQ(Items(0)[0].notes.size(), 1u);
+    EXPECT_NEAR(Items(0)[0].notes[0].length, soundsOn ? 2 : 0.5f, kFrame);
+    EXPECT_TRUE(Items(1).empty());
+    Items(0).clear();
+    edit.Edited();
+  }
 }
 
 TEST_F(RecordingTest, AKeyThatAnotherTrackSilencesIsNotRecordedThere) {
