@@ -245,13 +245,13 @@ class PulseBackend : public AudioBackend {
   bool Start() override {
     if (!mConnection || !mStream) return false;
     mThread.BeginToWait();
+    if (!mLooks) mLooks = UiLoop::Get().AddTimer(kLookPeriod, [this] { LookAtLatency(); });
     const Connection::Lock lock(*mConnection);
     mStarted = true;
     pa_operation* start = pa_stream_cork(mStream, 0, nullptr, nullptr);
     if (start) pa_operation_unref(start);
     // What the server asked for while the stream opened waits for the stream's own thread.
     if (start) mConnection->RunSoon([](pa_mainloop_api*, void* self) { OnBegin(self); }, this);
-    if (!mLooks) mLooks = UiLoop::Get().AddTimer(kLookPeriod, [this] { LookAtLatency(); });
     return start != nullptr;
   }
 
