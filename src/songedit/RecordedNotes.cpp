@@ -44,7 +44,7 @@ void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
     if (ends && mEdit.recording) FinishRecordedNote(note, event.beat);
     return ends;
   });
-  if (!event.message.IsNoteOn() || event.trackMask <= 0) return;
+  if (!event.message.IsNoteOn() || event.trackMask <= 0 || GoOnWithNote(event)) return;
   HeldNote note;
   note.channel = channel;
   note.pitch = pitch;
@@ -52,6 +52,24 @@ void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
   note.trackMask = event.trackMask & 0xff;
   note.playedBeat = event.beat;
   OpenNote(note, RangeAround(event), event.position);
+}
+
+// A key that is held while one take ends and the next one begins is pressed anew for that.
+bool SeqRecorder::GoOnWithNote(const RecordedMidiEvent& event) {
+  const auto note = std::find_if(mCutNotes.begin(), mCutNotes.end(), [&](const HeldNote& cut) {
+    return cut.channel == event.message.Channel() && cut.pitch == event.message.data1 &&
+           cut.trackMask == (event.trackMask & 0xff) && event.beat >= cut.playedBeat &&
+           event.beat < cut.lastBeat;
+  });
+  if (note == mCutNotes.end()) return false;
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    if (!(note->trackMask >> track & 1)) continue;
+    const SeqItem* item = FindNote(track, *note).item;
+    if (!item) return false;
+    recordingItem[size_t(track)] = int(item - mEdit.tracks[size_t(track)].items.data());
+  }
+  heldRecordNotes.push_back(*note);
+  return true;
 }
 
 // What played when the key was pressed: since then a region may have gone on to the loop.

@@ -99,7 +99,11 @@ void SeqRecorder::StopRecording(bool withSong) {
 }
 
 void SeqRecorder::EndTake() {
-  mGoesOn |= mEdit.recording && IsAnythingArmed();
+  if (mEdit.recording) {
+    mGoesOn |= IsAnythingArmed();
+    DrainRecordedEvents();
+    mCutNotes = heldRecordNotes;
+  }
   StopRecording();
 }
 
@@ -265,6 +269,7 @@ void SeqRecorder::Reset() {
   if (std::exchange(mEdit.preCountPending, false)) mEdit.plugin.StopCountIn();
   if (std::exchange(mEdit.recording, false)) mEdit.plugin.SetSequencerRecording(false);
   heldRecordNotes.clear();
+  mCutNotes.clear();
   mStepKeys.clear();
   mHands.clear();
   editedItems.clear();
@@ -286,6 +291,7 @@ void SeqRecorder::Tick() {
   const bool isNextRound = mEdit.cursorBeat < mLastCursor - kLeastJumpBack;
   if (isRecording && isNextRound && !jumped) FillRound();
   DrainRecordedEvents();
+  mCutNotes.clear();
   FollowHands(jumped);
   mStepTicks = mStepKeys.empty() ? 0 : mStepTicks + 1;
   if (!mEdit.stepRecording || mStepTicks >= kTicksOfChord) TakeSteps();

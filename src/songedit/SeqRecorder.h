@@ -112,6 +112,7 @@ class SeqRecorder {
   // ---- RecordedNotes.cpp
   void DrainRecordedEvents();
   void TakeNote(const RecordedMidiEvent& event);
+  bool GoOnWithNote(const RecordedMidiEvent& event);  // false: it's a new one
   void OpenNote(HeldNote note, SeqRange range, double position);
   void WriteNote(const HeldNote& note, float length);  // or gives it another length
   struct NotePlace {
@@ -160,6 +161,7 @@ class SeqRecorder {
   ArrangementEditor& mEdit;
   std::array<int, kGlobalTrack> recordingItem;  // of each track, -1 none
   std::vector<HeldNote> heldRecordNotes;
+  std::vector<HeldNote> mCutNotes;  // by a take's end, until the next one has begun
   Chord mLetGo;
   bool recordingChanged = false;   // notes were recorded and not sent yet
   bool automationChanged = false;  // likewise

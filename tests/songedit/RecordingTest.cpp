@@ -505,6 +505,26 @@ TEST_F(RecordingTest, AHeldKeyStaysOneNoteWhenItsTrackIsArmed) {
   EXPECT_NEAR(Items(0)[0].notes.at(0).length, 2, kFrame);
 }
 
+// As it does before a question and when a sound is saved.
+TEST_F(RecordingTest, AHeldKeyStaysOneNoteWhenItsTakeEndsAndGoesOn) {
+  for (const float snap : {0.0f, 0.25f}) {
+    edit.snapBeats = snap;
+    Arm(0);
+    Key(60, 0.5, 2);
+    Play(1.1);
+    edit.StopRecording();
+    Key(64, 0.9, 0.5);
+    Play(2);
+    edit.transport.StopPlayback();
+    Arm(0, false);
+    ASSERT_EQ(Items(0).size(), 1u);
+    ASSERT_EQ(Items(0)[0].notes.size(), 2u);
+    EXPECT_NEAR(Items(0)[0].notes[0].length, 2, kFrame);
+    Items(0).clear();
+    edit.Edited();
+  }
+}
+
 TEST_F(RecordingTest, AHeldKeyIsRecordedAsLongAsItSoundsWhenAnotherTrackIsChosen) {
   for (const bool soundsOn : {true, false}) {
     edit.SelectTrack(0, false, false);
