@@ -72,9 +72,13 @@ void HeldKeys::NoteOn(const IMidiMsg& message) {
 void HeldKeys::NoteOff(const IMidiMsg& message) {
   if (chordRecording) return;
   const int channel = message.Channel();
-  const auto held = std::find_if(mKeys.begin(), mKeys.end(), [&](const Key& held) {
-    return IsKey(held, channel, message.data1);
+  auto held = std::find_if(mKeys.begin(), mKeys.end(), [&](const Key& held) {
+    return held.channel == channel && held.key == message.data1;
   });
+  if (held == mKeys.end()) {  // what isn't recorded is one key for all channels
+    held = std::find_if(mKeys.begin(), mKeys.end(),
+                        [&](const Key& held) { return IsKey(held, channel, message.data1); });
+  }
   if (held == mKeys.end() || (holdOn && !held->fromSong)) return;
   if (Flips(held->fromSong) && held->channel != channel) return;
   mKeys.erase(held);

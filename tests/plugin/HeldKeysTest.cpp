@@ -311,6 +311,18 @@ TEST_F(HeldKeysTest, ThePedalComesUpEverywhere) {
   EXPECT_EQ(Heard(7), "pedal127 pedal0 ");
 }
 
+TEST_F(HeldKeysTest, AKeyHeldOnTwoChannelsWhileATakeBeginsEndsOnBoth) {
+  keys.SetRecordTracks(0b01);
+  On(60, 0);
+  keys.SetRecordTracks(0b10);
+  On(60, 1);
+  keys.RecordAgain();
+  Off(60, 1);
+  Off(60, 0);
+  EXPECT_FALSE(keys.Any());
+  EXPECT_FALSE(engines.held[1][60]);
+}
+
 TEST_F(HeldKeysTest, NotesOfTheSongPlayAgainAsLoudAsTheyWere) {
   keys.PlayFor(HeldKeys::kArrangement, 0, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 60, 30), {});
   ForgetNotes(0);
